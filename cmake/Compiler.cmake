@@ -1,0 +1,92 @@
+# Flags for all of our own code, the compiler cache, and how a layer, its tests and its benchmarks are declared.
+
+set(CMAKE_CXX_STANDARD 20)
+set(CMAKE_CXX_STANDARD_REQUIRED ON)
+set(CMAKE_CXX_EXTENSIONS OFF)
+set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
+set(CMAKE_CXX_FLAGS_DEBUG "-O1 -g1")
+set(CMAKE_CXX_FLAGS_RELEASE "-O2")
+
+# Amounts must come out the same on every machine, and infinity and NaN carry meaning.
+add_compile_options(-ffp-contract=off -Wall -Wextra -Werror -Wno-missing-field-initializers -fno-omit-frame-pointer)
+
+set(WAINWRIGHT_SANITIZER "" CACHE STRING "address (with undefined behaviour) or thread")
+if(WAINWRIGHT_SANITIZER STREQUAL "address")
+    add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=all)
+    add_link_options(-fsanitize=address,undefined)
+elseif(WAINWRIGHT_SANITIZER STREQUAL "thread")
+    add_compile_options(-fsanitize=thread)
+    add_link_options(-fsanitize=thread)
+endif()
+
+find_program(MOLD mold)
+if(MOLD)
+    add_link_options(-fuse-ld=mold)
+endif()
+
+# The cache knows the precompiled header by the checksum file beside it, so that checkouts share their results.
+find_program(CCACHE ccache)
+if(CCACHE)
+    set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env
+        CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_PCH_EXTSUM=1 CCACHE_NOHASHDIR=1
+        CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} ${CCACHE})
+    add_compile_options(-fpch-preprocess)
+    file(SHA1 ${CMAKE_SOURCE_DIR}/cmake/standard.h standard_checksum)
+    file(WRITE ${CMAKE_BINARY_DIR}/CMakeFiles/engine.dir/cmake_pch.hxx.gch.sum
+        "${standard_checksum} ${CMAKE_CXX_COMPILER_VERSION} ${CMAKE_BUILD_TYPE} ${WAINWRIGHT_SANITIZER}\n")
+endif()
+
+function(use_standard_header target)
+    if(target STREQUAL "engine")
+        target_precompile_headers(engine PRIVATE ${CMAKE_SOURCE_DIR}/cmake/standard.h)
+    else()
+        target_precompile_headers(${target} REUSE_FROM engine)
+    endif()
+endfunction()
+
+# A static library from all sources below the given folders.
+function(add_layer name)
+    cmake_parse_arguments(layer "" "" "FOLDERS;USES" ${ARGN})
+    list(TRANSFORM layer_FOLDERS APPEND "/*.cpp" OUTPUT_VARIABLE patterns)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${patterns})
+    add_library(${name} STATIC ${sources})
+    target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR})
+    target_link_libraries(${name} PUBLIC ${layer_USES})
+    use_standard_header(${name})
+endfunction()
+
+# Makes a header (below build/.../generated) from a table before the layer is compiled; layers above see it too.
+function(generate layer header)
+    cmake_parse_arguments(made "" "BY" "FROM" ${ARGN})
+    set(output ${CMAKE_BINARY_DIR}/generated/${header})
+    get_filename_component(folder ${output} DIRECTORY)
+    file(MAKE_DIRECTORY ${folder})
+    list(TRANSFORM made_FROM PREPEND ${CMAKE_SOURCE_DIR}/)
+    add_custom_command(OUTPUT ${output} DEPENDS ${made_FROM} ${CMAKE_SOURCE_DIR}/${made_BY}
+        COMMAND ${CMAKE_SOURCE_DIR}/${made_BY} ${made_FROM} ${output})
+    target_sources(${layer} PUBLIC FILE_SET HEADERS BASE_DIRS ${CMAKE_BINARY_DIR}/generated FILES ${output})
+endfunction()
+
+# One program with all tests below tests/NAME; ctest runs each test in a process of its own.
+function(add_tests name)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS tests/${name}/*.cpp)
+    if(sources)
+        add_executable(${name}_tests ${sources})
+        target_link_libraries(${name}_tests PRIVATE ${ARGN} GTest::gmock GTest::gtest_main)
+        target_compile_definitions(${name}_tests PRIVATE SOURCE_DIR="${CMAKE_SOURCE_DIR}")
+        use_standard_header(${name}_tests)
+        gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
+            PROPERTIES TIMEOUT 300)
+    endif()
+endfunction()
+
+# One program with all benchmarks below bench/NAME; the tests run each of them once.
+function(add_benchmarks name)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS bench/${name}/*.cpp)
+    if(sources)
+        add_executable(${name}_bench ${sources})
+        target_link_libraries(${name}_bench PRIVATE ${ARGN} benchmark::benchmark_main)
+        use_standard_header(${name}_bench)
+        add_test(NAME ${name}_bench COMMAND ${name}_bench --benchmark_min_time=0.0001 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
+    endif()
+endfunction()

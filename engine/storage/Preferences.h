@@ -1,0 +1,38 @@
+#pragma once
+#include <filesystem>
+#include <map>
+#include <string>
+#include <string_view>
+#include <variant>
+
+namespace engine {
+
+/// Key-value pairs that outlast the program. A change, a removal too, lives in memory until Save; a crash before that
+/// loses it, and the game relies on this. The file always holds the last or the last but one saved state.
+/// Used by the main thread alone.
+class Preferences {
+public:
+    static Preferences& Main();
+
+    /// Reads the file. A damaged one is reported and replaced by the last good state.
+    void Open(std::filesystem::path file);
+
+    int GetInt(std::string_view key, int fallback = 0) const;
+    float GetFloat(std::string_view key, float fallback = 0) const;
+    std::string GetString(std::string_view key, std::string_view fallback = {}) const;
+    void SetInt(std::string_view key, int value);
+    void SetFloat(std::string_view key, float value);
+    void SetString(std::string_view key, std::string value);
+    bool Has(std::string_view key) const;
+    void Delete(std::string_view key);
+    void DeleteAll();
+
+    /// Writes all values and answers whether they are safely on the disk.
+    bool Save();
+
+private:
+    std::filesystem::path file_;
+    std::map<std::string, std::variant<int, float, std::string>, std::less<>> values_;
+};
+
+}  // namespace engine

@@ -1,0 +1,47 @@
+#pragma once
+#include <cstdint>
+
+#include "engine/time/DateTime.h"
+
+namespace engine {
+
+/// The one source of time. Below the application nobody asks the system; tests and runs with a fixed number of frames
+/// drive the clock by hand, so that they can be repeated exactly.
+class Clock {
+public:
+    static constexpr float kFixedStep = 0.02f;
+    static constexpr float kLongestFrame = 0.33f;
+
+    static Clock& Main();
+
+    float Time() const { return static_cast<float>(time_); }              // scaled seconds since the start
+    double PreciseTime() const { return time_; }
+    float Delta() const { return delta_; }                                // scaled length of this frame
+    float UnscaledDelta() const { return unscaledDelta_; }
+    double RealTimeSinceStart() const { return realTime_; }               // runs on while the game is in the background
+    int64_t Frame() const { return frame_; }
+    DateTimeOffset Now() const;                                           // local date and time
+
+    float Scale() const { return scale_; }
+    void SetScale(float scale) { scale_ = scale; }
+
+    /// Begins a frame that lasts so many real seconds; the frame's delta is kept below the longest frame.
+    void Advance(double realSeconds);
+
+    /// From now on only Advance moves the clock, the date too, which starts at the given moment.
+    void DriveByHand(DateTimeOffset start);
+    bool IsDrivenByHand() const { return drivenByHand_; }
+
+    /// Real seconds since the last frame began, read from the system: zero while driven by hand.
+    double SecondsSinceFrameBegan() const;
+
+private:
+    double time_ = 0, realTime_ = 0;
+    float delta_ = 0, unscaledDelta_ = 0, scale_ = 1;
+    int64_t frame_ = 0;
+    bool drivenByHand_ = false;
+    DateTimeOffset handStart_;
+    int64_t lastFrameNanoseconds_ = 0;
+};
+
+}  // namespace engine

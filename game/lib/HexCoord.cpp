@@ -1,0 +1,1 @@
+#include "game/lib/HexCoord.h"
