@@ -1,5 +1,6 @@
 #pragma once
 #include <cstdint>
+#include <optional>
 #include <string_view>
 #include <vector>
 
@@ -7,44 +8,76 @@
 
 namespace engine {
 
+class Atlas;
 class TextLayout;
 
-/// One corner of a painted triangle. Boxes, pictures, glyphs and free triangles share this form, one shader and one
-/// atlas, so that a whole screen is drawn in a few calls.
+/// One corner of a painted quad; every four in a row are one quad. Boxes, pictures and glyphs share this form, one
+/// shader and one atlas, so that a whole screen is one draw call.
 struct PaintVertex {
-    Vector2 position;     // in the units of the canvas, y up
-    Vector2 texture;      // in the atlas; for boxes, the place relative to the box's centre
-    uint32_t color;       // RGBA, 8 bits each, premultiplied
-    uint32_t rim;         // colour of a box's rim
-    float halfSize[2];    // of the box; 0 for everything else
-    float radius;         // of the box's corners
-    float rimWidth;       // of the box; for glyphs, the width of the outline
+    Vector3 position;  // in the units of the canvas, y up; z is 0 until a batch places it in the world
+    Vector2 texture;   // in the atlas; for boxes, the place relative to the box's centre
+    uint32_t color;    // RGBA, 8 bits each, premultiplied
+    uint32_t rim;      // colour of a box's rim, likewise
+    Vector2 halfSize;  // of the box; 0 for everything else
+    float radius;      // of the box's corners
+    float rimWidth;
+    float softness;  // width of a shadow's soft edge
 };
 
-/// How a box is filled. Equal colours above and below make a plain face.
+/// Radii of a box's corners; one number rounds all of them.
+struct Corners {
+    float topLeft = 0, topRight = 0, bottomLeft = 0, bottomRight = 0;
+    Corners() = default;
+    Corners(float all) : Corners(all, all) {}
+    Corners(float top, float bottom) : topLeft(top), topRight(top), bottomLeft(bottom), bottomRight(bottom) {}
+    friend bool operator==(const Corners&, const Corners&) = default;
+};
+
+/// How a box is filled. Without a colour below it is plain.
 struct BoxStyle {
-    Color top, bottom;
-    float radius = 0;
-    float rimWidth = 0;
+    Color top;
+    std::optional<Color> bottom;
+    Corners radius;
+    float rimWidth = 0;  // inside the rectangle
     Color rim{0, 0, 0, 0};
-    float softness = 0;  // width of a shadow's soft edge
+    float softness = 0;  // the edge fades over this width, half of it outside the rectangle: for shadows
+};
+
+/// The colours of a painted text.
+struct TextPaint {
+    Color color;
+    float outline = 0;  // width of a line drawn around the letters, half of it outside them
+    Color outlineColor = Color::Hex(0x2A1A1D);
+    Vector2 shadow;  // offset of a copy in `shadowColor` behind the text; 0 for none
+    Color shadowColor{0, 0, 0, 0.35f};
+    /// What the text stands on: colours that its tags bring are made readable on it.
+    std::optional<Color> surface;
 };
 
 /// Turns shapes into vertices. What a widget paints stays valid until the widget changes, so the vertices are kept and
-/// this is called only for what is dirty.
+/// this is called only for what is dirty; fading, moving and clipping happen when kept vertices join a `PaintBatch`.
 class Painter {
 public:
-    explicit Painter(std::vector<PaintVertex>& target) : vertices_(target) {}
+    /// Glyphs and pictures are drawn at `pixelsPerUnit` and sit on whole pixels as seen from the list's origin.
+    Painter(std::vector<PaintVertex>& target, Atlas& atlas, float pixelsPerUnit)
+        : vertices_(target), atlas_(atlas), scale_(pixelsPerUnit) {}
 
     void Box(const Rect& rect, const BoxStyle& style);
     /// A picture of the atlas by name ("Food", "lock"); it keeps its proportions inside the rectangle unless stretched.
     void Picture(const Rect& rect, std::string_view name, Color tint = {}, bool stretch = false);
-    /// `origin` is the lower left corner of the text's rectangle.
-    void Text(const TextLayout& text, Vector2 origin, Color tint = {});
+    /// `origin` is the lower left corner of the text's box.
+    void Text(const TextLayout& text, Vector2 origin, const TextPaint& paint = {});
     void Triangle(Vector2 a, Vector2 b, Vector2 c, Color color);
+    void Line(Vector2 from, Vector2 to, float width, Color color);
+
+    /// What is painted from here on is cut to this rectangle: the fill amount of an image, for one.
+    void Clip(std::optional<Rect> rect) { clip_ = rect; }
 
 private:
     std::vector<PaintVertex>& vertices_;
+    Atlas& atlas_;
+    float scale_;
+    std::optional<Rect> clip_;
 };
 
 }  // namespace engine

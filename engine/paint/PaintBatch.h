@@ -1,0 +1,31 @@
+#pragma once
+#include <optional>
+#include <span>
+#include <vector>
+
+#include "engine/base/Math.h"
+#include "engine/paint/Painter.h"
+
+namespace engine {
+
+/// Where a list of vertices appears: its origin, and where its two axes point. Over the screen that is a move and
+/// perhaps a scale or a turn; for a canvas in the world, a plane in it.
+struct PaintPlace {
+    Vector3 origin;
+    Vector3 right{1, 0, 0}, up{0, 1, 0};
+    float alpha = 1;
+};
+
+/// Everything that one draw call shows, in painting order. It may be kept and drawn again while nothing changes.
+class PaintBatch {
+public:
+    void Clear() { vertices_.clear(); }
+    /// `clip` is in the units of the batch and only makes sense where nothing leaves the plane z = 0.
+    void Add(std::span<const PaintVertex> vertices, const PaintPlace& place, const std::optional<Rect>& clip = {});
+    std::span<const PaintVertex> Vertices() const { return vertices_; }
+
+private:
+    std::vector<PaintVertex> vertices_;
+};
+
+}  // namespace engine
