@@ -9,20 +9,10 @@ import sys
 HEADER = """// Made from enums.txt. Do not edit.
 #pragma once
 #include <cstdint>
-#include <span>
-#include <string_view>
+
+#include "game/lib/EnumNames.h"
 
 namespace game {
-
-/// Value and name of each entry of an enumeration, in the order of the table: EnumNames<TerrainType>::entries.
-template <class E>
-struct EnumNames;
-
-template <class E>
-struct EnumEntry {
-    E value;
-    std::string_view name;
-};
 
 """
 OPERATORS = """constexpr {0} operator|({0} a, {0} b) {{ return static_cast<{0}>(static_cast<uint32_t>(a) | static_cast<uint32_t>(b)); }}

@@ -16,9 +16,15 @@ struct HexCoord {
 
     friend constexpr bool operator==(HexCoord, HexCoord) = default;
     // Invalid takes part in sums, so the arithmetic wraps.
-    friend constexpr HexCoord operator+(HexCoord a, HexCoord b) { return {Wrap(Bits(a.x) + Bits(b.x)), Wrap(Bits(a.y) + Bits(b.y))}; }
-    friend constexpr HexCoord operator-(HexCoord a, HexCoord b) { return {Wrap(Bits(a.x) - Bits(b.x)), Wrap(Bits(a.y) - Bits(b.y))}; }
-    friend constexpr HexCoord operator*(HexCoord a, int32_t k) { return {Wrap(Bits(a.x) * Bits(k)), Wrap(Bits(a.y) * Bits(k))}; }
+    friend constexpr HexCoord operator+(HexCoord a, HexCoord b) {
+        return {Wrap(Bits(a.x) + Bits(b.x)), Wrap(Bits(a.y) + Bits(b.y))};
+    }
+    friend constexpr HexCoord operator-(HexCoord a, HexCoord b) {
+        return {Wrap(Bits(a.x) - Bits(b.x)), Wrap(Bits(a.y) - Bits(b.y))};
+    }
+    friend constexpr HexCoord operator*(HexCoord a, int32_t k) {
+        return {Wrap(Bits(a.x) * Bits(k)), Wrap(Bits(a.y) * Bits(k))};
+    }
 
     constexpr int32_t Hash() const { return Wrap(Bits(x) * 397 ^ Bits(y)); }
 
@@ -36,6 +42,12 @@ inline constexpr HexCoord HexCoord::West{-1, 0}, HexCoord::SouthWest{0, -1}, Hex
 inline constexpr std::array kHexDirections{HexCoord::East, HexCoord::NorthEast, HexCoord::NorthWest,
                                            HexCoord::West, HexCoord::SouthWest, HexCoord::SouthEast};
 
+namespace HexMath {
+
+/// The cell that a point of the grid lies in.
+HexCoord Round(float x, float y);
+
+}  // namespace HexMath
 }  // namespace game
 
 template <>
