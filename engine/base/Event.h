@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <functional>
 #include <memory>
 #include <utility>
@@ -40,30 +41,72 @@ public:
     Event() = default;
     Event(const Event&) = delete;
     Event& operator=(const Event&) = delete;
+    ~Event() {
+        if (!list_) return;
+        Clear();
+        list_->abandoned = true;
+        if (list_->raises == 0) delete list_;
+    }
 
     Subscription Subscribe(Listener listener) {
+        if (!list_) list_ = new List;
+        if (list_->entries.size() == list_->entries.capacity()) list_->ForgetEnded();
         auto alive = std::make_shared<bool>(true);
-        entries_->push_back({alive, std::make_shared<Listener>(std::move(listener))});
+        list_->entries.push_back(std::make_unique<Entry>(alive, std::move(listener), list_->nextNumber++));
         return Subscription(std::move(alive));
     }
 
-    void Raise(Args... args) const {
-        // The event itself may be destroyed by a listener.
-        const std::shared_ptr<std::vector<Entry>> entries = entries_;
-        const size_t count = entries->size();
-        for (size_t i = 0; i < count; ++i) {
-            const Entry entry = (*entries)[i];
-            if (*entry.alive) (*entry.call)(args...);
+    void Raise(Args... args) const { RaiseFor(Listeners(), args...); }
+
+    /// Those who listen at this moment, to be told later by RaiseFor. 0 when nobody has ever listened.
+    uint64_t Listeners() const { return list_ ? list_->nextNumber : 0; }
+    void RaiseFor(uint64_t listeners, Args... args) const {
+        if (!list_) return;
+        const Raising raising{list_};
+        // By position, since listeners may add others; none goes while a raise is running.
+        for (size_t i = 0; i < raising.list->entries.size(); ++i) {
+            const Entry& entry = *raising.list->entries[i];
+            if (entry.number >= listeners) break;
+            if (*entry.alive) entry.call(args...);
         }
-        if (entries.use_count() == 2) std::erase_if(*entries, [](const Entry& entry) { return !*entry.alive; });
+    }
+
+    /// Ends the listening of all.
+    void Clear() {
+        if (!list_) return;
+        for (const auto& entry : list_->entries) *entry->alive = false;
+        list_->ForgetEnded();
     }
 
 private:
     struct Entry {
         std::shared_ptr<bool> alive;
-        std::shared_ptr<Listener> call;
+        Listener call;
+        uint64_t number;
+        Entry(std::shared_ptr<bool> flag, Listener listener, uint64_t count)
+            : alive(std::move(flag)), call(std::move(listener)), number(count) {}
     };
-    std::shared_ptr<std::vector<Entry>> entries_ = std::make_shared<std::vector<Entry>>();
+
+    struct List {
+        std::vector<std::unique_ptr<Entry>> entries;
+        uint64_t nextNumber = 1;
+        int raises = 0;          // running ones, each inside the one before
+        bool abandoned = false;  // the event has gone; the last raise takes the list away
+        void ForgetEnded() {
+            if (raises == 0) std::erase_if(entries, [](const auto& entry) { return !*entry->alive; });
+        }
+    };
+
+    /// Holds the list while listeners run: they may even destroy the event.
+    struct Raising {
+        List* list;
+        explicit Raising(List* running) : list(running) { ++list->raises; }
+        ~Raising() {
+            if (--list->raises == 0 && list->abandoned) delete list;
+        }
+    };
+
+    List* list_ = nullptr;
 };
 
 }  // namespace engine
