@@ -1,0 +1,47 @@
+#pragma once
+#include <string>
+
+namespace engine {
+
+enum class Orientation { Portrait, Landscape };
+
+/// The game's window with its OpenGL 3.3 context. Both live until the process ends, so whoever makes graphics objects
+/// may keep them. Without a display the window is unseen; without a graphics driver it has a size and nothing more.
+class Window {
+public:
+    struct Options {
+        std::string title;
+        int width = 720, height = 1280;
+        bool headless = false;  // unseen also where there is a display
+    };
+
+    static Window& Main();
+
+    /// Called once more it only takes the new size.
+    void Open(const Options& options);
+    /// Whether there is a graphics context.
+    bool CanDraw() const { return context_ != nullptr; }
+
+    // In pixels, as of now: the player resizes the window freely.
+    int Width() const;
+    int Height() const;
+    void Resize(int width, int height);
+    Orientation CurrentOrientation() const {
+        return Width() > Height() ? Orientation::Landscape : Orientation::Portrait;
+    }
+    float Dpi() const;
+
+    /// Shows every n-th refresh of the display: 1 for 60 frames a second, 2 for 30, 0 for as many as there are.
+    void SetVerticalSync(int refreshes);
+    /// Shows what has been drawn.
+    void Present();
+
+private:
+    bool OpenWithContext(const Options& options);
+
+    void* window_ = nullptr;
+    void* context_ = nullptr;
+    int width_ = 0, height_ = 0;  // without a real window
+};
+
+}  // namespace engine

@@ -1,0 +1,41 @@
+#pragma once
+#include <functional>
+
+#include "engine/base/Event.h"
+#include "engine/base/Math.h"
+#include "engine/device/Image.h"
+
+namespace engine {
+
+/// What a frame consists of, in drawing order.
+enum class Pass {
+    World,   // meshes, lines, sprites and particles: depth-tested and multisampled
+    Map,     // canvases that stand in the world and are drawn over it
+    Screen,  // canvases over the screen
+};
+
+/// What a pass is drawn for.
+struct PassView {
+    int width = 0, height = 0;  // of the picture, in pixels
+    Matrix4 toClip;             // from the world; in Pass::Screen from pixels, with 0, 0 at the lower left
+};
+
+/// Draws the frames. Whoever has something to show joins one of the passes. A drawer finds the picture so far bound and
+/// the whole of it as viewport, and blending on for premultiplied colours; the depth test is on only in Pass::World.
+class Renderer {
+public:
+    using Drawer = std::function<void(const PassView&)>;
+    static Subscription Join(Pass pass, Drawer drawer);
+
+    /// Finds what the cameras see and tells those who came into view or left it. Runs in every frame, drawn or not.
+    static void Update();
+    /// Draws the frame into the window.
+    static void Draw();
+    /// Draws the frame and answers it as a picture, empty without a graphics context.
+    static Image TakePicture();
+
+    /// Samples a pixel that smooth the edges of the world: 0 or 4.
+    static void SetSamples(int samples);
+};
+
+}  // namespace engine
