@@ -116,4 +116,23 @@ inline Color Lerp(Color a, Color b, float t) {
     return {Lerp(a.r, b.r, t), Lerp(a.g, b.g, t), Lerp(a.b, b.b, t), Lerp(a.a, b.a, t)};
 }
 
+/// Along the shorter way; goes on beyond the ends.
+inline Quaternion Slerp(const Quaternion& a, Quaternion b, float t) {
+    float cosine = a.x * b.x + a.y * b.y + a.z * b.z + a.w * b.w;
+    if (cosine < 0) {
+        b = {-b.x, -b.y, -b.z, -b.w};
+        cosine = -cosine;
+    }
+    float shareA = 1 - t, shareB = t;
+    if (cosine < 0.9995f) {
+        const float angle = std::acos(cosine);
+        shareA = std::sin(shareA * angle) / std::sin(angle);
+        shareB = std::sin(shareB * angle) / std::sin(angle);
+    }
+    const Quaternion sum{a.x * shareA + b.x * shareB, a.y * shareA + b.y * shareB, a.z * shareA + b.z * shareB,
+                         a.w * shareA + b.w * shareB};
+    const float length = std::sqrt(sum.x * sum.x + sum.y * sum.y + sum.z * sum.z + sum.w * sum.w);
+    return {sum.x / length, sum.y / length, sum.z / length, sum.w / length};
+}
+
 }  // namespace engine

@@ -7,7 +7,7 @@
 
 #include "engine/base/Handle.h"
 #include "engine/base/Math.h"
-#include "engine/tween/Ease.h"
+#include "engine/tween/Course.h"
 
 namespace engine {
 
@@ -17,6 +17,13 @@ enum class Loop : uint8_t {
     Restart,
     Yoyo,         // there and back, each way one loop
     Incremental,  // each loop goes on where the last one ended
+};
+
+/// How a tween reaches the value that it changes; Tween::To fills it.
+struct TweenedValue {
+    void (*access)(const void* accessors, Course::Lanes& value, bool write) = nullptr;
+    alignas(8) std::array<std::byte, 40> accessors;
+    Course::Kind kind = Course::Kind::Plain;
 };
 
 /// Names a running change of a value over time:
@@ -93,18 +100,13 @@ public:
 
     friend bool operator==(Tween, Tween) = default;
 
-protected:
-    using Lanes = std::array<float, 4>;  // a value of any kind
-    /// Reads or writes the value of the target through what To was given.
-    using Access = void (*)(const void* accessors, Lanes& value, bool write);
-    static constexpr size_t kAccessorBytes = 40;
-    struct Accessors {
-        alignas(8) std::array<std::byte, kAccessorBytes> bytes;
-    };
+private:
+    friend class Sequence;
 
-    static Tween Start(Tracked* target, Access access, const Accessors& accessors, const Lanes& end, float duration,
-                       bool isRotation);
+    static Tween Start(Tracked* target, const TweenedValue& value, const Course::Lanes& end, float duration);
     Tween SetId(Tracked* id) const;
+    /// Makes a rotation's end an axis whose length is an angle in degrees.
+    Tween AsTurn(Vector3 axis) const;
 
     uint32_t slot_ = 0, serial_ = 0;
 };
@@ -130,33 +132,34 @@ public:
 template <class T, class Get, class Set, class Value>
 Tween Tween::To(T* target, Get get, Set set, std::type_identity_t<Value> end, float duration) {
     static_assert(std::is_same_v<Value, float> || std::is_class_v<Value>, "the value is made of floats");
-    static_assert(std::is_trivially_copyable_v<Value> && sizeof(Value) <= sizeof(Lanes));
+    static_assert(std::is_trivially_copyable_v<Value> && sizeof(Value) <= sizeof(Course::Lanes));
     struct Reach {
         T* target;
         Get get;
         Set set;
     };
-    static_assert(std::is_trivially_copyable_v<Reach> && sizeof(Reach) <= kAccessorBytes,
+    TweenedValue value;
+    static_assert(std::is_trivially_copyable_v<Reach> && sizeof(Reach) <= sizeof(value.accessors),
                   "accessors capture only a few pointers and plain values");
     if (!target) return {};
 
     const Reach reach{target, get, set};
-    Accessors accessors;
-    std::memcpy(accessors.bytes.data(), static_cast<const void*>(&reach), sizeof(reach));
-    Lanes packed{};
-    std::memcpy(packed.data(), &end, sizeof(end));
-    const Access access = [](const void* bytes, Lanes& value, bool write) {
-        const Reach& reach = *static_cast<const Reach*>(bytes);
+    std::memcpy(value.accessors.data(), static_cast<const void*>(&reach), sizeof(reach));
+    value.access = [](const void* accessors, Course::Lanes& lanes, bool write) {
+        const Reach& reach = *static_cast<const Reach*>(accessors);
+        Value typed{};
         if (write) {
-            Value typed;
-            std::memcpy(static_cast<void*>(&typed), value.data(), sizeof(typed));
+            std::memcpy(static_cast<void*>(&typed), lanes.data(), sizeof(typed));
             std::invoke(reach.set, *reach.target, typed);
         } else {
-            const Value typed = std::invoke(reach.get, *reach.target);
-            std::memcpy(value.data(), &typed, sizeof(typed));
+            typed = std::invoke(reach.get, *reach.target);
+            std::memcpy(lanes.data(), &typed, sizeof(typed));
         }
     };
-    return Start(target, access, accessors, packed, duration, std::is_same_v<Value, Quaternion>);
+    if (std::is_same_v<Value, Quaternion>) value.kind = Course::Kind::Rotation;
+    Course::Lanes lanes{};
+    std::memcpy(lanes.data(), &end, sizeof(end));
+    return Start(target, value, lanes, duration);
 }
 
 }  // namespace engine
