@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <utility>
 #include <vector>
 
 #include "engine/base/Event.h"
@@ -9,7 +10,7 @@
 namespace engine {
 
 /// Watches the pointers that are pressed on its object or below it; with Surface::Map those that the interface has
-/// left to the map. Gestures only watch: a button under one is clicked all the same.
+/// left to the map. Gestures only watch: a button under one is clicked all the same. Distances are in centimetres.
 class Gesture : public Component {
 public:
     enum class Surface { Object, Map };
@@ -20,77 +21,103 @@ public:
     void OnDisabled() override;
 
 protected:
-    virtual void Press(const Pointer& pointer) = 0;
-    virtual void Move(const Pointer& /*pointer*/) {}
-    virtual void Release(const Pointer& /*pointer*/, bool /*cancelled*/) {}
-    /// Forgets what has begun.
-    virtual void Rest() {}
-    bool Watches(const Pointer& pointer) const;
+    /// The watched pointers that are down, as they are after the change that is being told.
+    const std::vector<Pointer>& Held() const { return held_; }
+    Surface WatchedSurface() const { return surface_; }
+
+    virtual void OnPress(const Pointer& /*pointer*/) {}
+    virtual void OnMove(const Pointer& /*pointer*/) {}
+    virtual void OnRelease(const Pointer& /*pointer*/, bool /*cancelled*/) {}
+
+    std::vector<Subscription> whileEnabled_;
 
 private:
+    void Press(const Pointer& pointer);
+    void Move(const Pointer& pointer);
+    void Release(const Pointer& pointer, bool cancelled);
+
     Surface surface_;
-    std::vector<Subscription> subscriptions_;
+    std::vector<Pointer> held_;
 };
 
-/// One short touch, released near where it began, while no other finger is down.
+/// A short touch of one finger that is lifted near where it was set down.
 class TapGesture final : public Gesture {
 public:
     using Gesture::Gesture;
-    float timeLimit = 0.4f;      // seconds
-    float distanceLimit = 0.4f;  // centimetres
-    Event<Vector2 /*place in pixels*/> tapped;
+    float timeLimit = 0.4f;
+    float distanceLimit = 0.4f;
+    Event<Vector2 /*pixel*/> tapped;
 
 private:
-    void Press(const Pointer& pointer) override;
-    void Release(const Pointer& pointer, bool cancelled) override;
-    bool alone_ = true;
+    void OnPress(const Pointer& pointer) override;
+    void OnRelease(const Pointer& pointer, bool cancelled) override;
+    bool isAlone_ = true;
 };
 
-/// Told while the finger still lies, once it has rested long enough.
+/// One finger that rests for long enough. Told once, while it still lies there.
 class LongPressGesture final : public Gesture {
 public:
     using Gesture::Gesture;
-    float timeToPress = 0.5f;  // seconds
+    float timeToPress = 0.5f;
     float distanceLimit = 0.4f;
-    Event<Vector2> pressed;
+    Event<Vector2 /*pixel*/> pressed;
 
     void OnFrame() override;
 
 private:
-    void Press(const Pointer& pointer) override;
-    void Move(const Pointer& pointer) override;
-    void Release(const Pointer& pointer, bool cancelled) override;
-    void Rest() override;
-    std::optional<Pointer> held_;
+    void OnPress(const Pointer& pointer) override;
+    bool isTold_ = false;
 };
 
-/// A quick stroke that ends in lifting the finger.
+/// A quick stroke that ends with lifting the finger.
 class FlickGesture final : public Gesture {
 public:
     enum class Direction { Any, Horizontal, Vertical };
 
     using Gesture::Gesture;
     Direction direction = Direction::Any;
-    float minimumDistance = 1;  // centimetres within the last tenth of a second
-    /// The stroke on the screen in pixels, up positive.
-    Event<Vector2> flicked;
+    float minimumDistance = 1;  // within the last tenth of a second
+    Event<Vector2 /*stroke in pixels*/> flicked;
+
+private:
+    void OnPress(const Pointer& pointer) override;
+    void OnMove(const Pointer& pointer) override;
+    void OnRelease(const Pointer& pointer, bool cancelled) override;
+    std::vector<std::pair<double, Vector2>> trail_;  // moments and places
 };
 
-/// Drags, pinches and the wheel, summed up once a frame.
+/// Dragging, pinching and the wheel, summed up and told once a frame.
 class TransformGesture final : public Gesture {
 public:
     using Gesture::Gesture;
-    int fingersToDrag = 1;  // any mouse button will do as well
-    /// Turns a pixel into the plane in which a change of position is told; without one these are centimetres.
+    int fingersToDrag = 1;  // the mouse drags with any button
+    /// Turns a pixel into a place on the plane that is dragged. Without it the plane is the screen, in centimetres.
     std::function<Vector3(Vector2 pixel)> plane;
 
     struct Change {
-        Vector3 position;  // how far the plane was dragged
-        float scale = 1;   // above 1 when the fingers went apart
+        Vector3 position;
+        float scale = 1;  // above 1 when the fingers went apart or the wheel was turned up
     };
     Event<const Change&> transformed;
-    /// No finger and no button drags or pinches.
-    bool IsResting() const;
+    /// Nothing is being dragged or pinched.
+    bool IsResting() const { return !isDragging_; }
+
+    void OnEnabled() override;
+    void OnFrame() override;
+
+private:
+    void OnPress(const Pointer& pointer) override;
+    void OnMove(const Pointer& pointer) override;
+    void OnRelease(const Pointer& pointer, bool cancelled) override;
+    bool HoldsEnough() const;
+    void TakeHold();
+    Vector3 OnPlane(Vector2 pixel) const;
+
+    bool isDragging_ = false;
+    Vector2 center_;
+    float spread_ = 0;
+    Change change_;
+    float wheelLeft_ = 0;  // logarithm of the scale that the wheel still has to bring
 };
 
 }  // namespace engine

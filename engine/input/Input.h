@@ -20,10 +20,10 @@ struct Pointer {
     bool isDown = false;
     Vector2 position;
     Vector2 pressedAt;
-    double pressTime = 0;  // real time since the start
-    float travelled = 0;   // the furthest it has been from where it was pressed
-    /// What it was pressed on; none means the map.
-    Handle<SceneObject> target;
+    double pressTime = 0;        // real time since the start
+    float travelled = 0;         // the furthest it has been from where it was pressed
+    Handle<SceneObject> target;  // what took it
+    bool isOnMap = false;        // nothing took it
 
     bool IsFinger() const { return id >= 0; }
 };
