@@ -41,14 +41,14 @@ struct Plural {
 /// Empty when the language has no such text; an unknown term is an error. Main thread only.
 std::string T(std::string_view term, Plural plural = {1});
 
-/// The text with its placeholders filled: T("Label/Upgrades", level, price).
+/// The text with its placeholders filled: T("GuideQuest/Upgrade", building, level).
 template <class First, class... Arguments>
 requires(!std::same_as<First, Plural>) std::string
     T(std::string_view term, const First& first, const Arguments&... arguments) {
     return Format(T(term), first, arguments...);
 }
 
-/// T("Hint/ClaimTiles", Plural{count}, count)
+/// T("Label/QuestClaimALandStep", Plural{count}, count)
 template <class First, class... Arguments>
 std::string T(std::string_view term, Plural plural, const First& first, const Arguments&... arguments) {
     return Format(T(term, plural), first, arguments...);

@@ -1,0 +1,146 @@
+#include "game/lib/Localisation.h"
+
+#include <algorithm>
+#include <iterator>
+#include <memory>
+#include <set>
+#include <stdexcept>
+
+#include "engine/storage/Resources.h"
+#include "game/lib/StringExt.h"
+
+namespace game {
+
+namespace {
+
+int OneOrMany(int n) { return n != 1; }
+int UpToOneOrMany(int n) { return n > 1; }
+int SameForAll(int) { return 0; }
+int Czech(int n) { return n == 1 ? 0 : n >= 2 && n <= 4 ? 1 : 2; }
+int Russian(int n) {
+    if (n % 10 == 1 && n % 100 != 11) return 0;
+    return n % 10 >= 2 && n % 10 <= 4 && (n % 100 < 12 || n % 100 > 14) ? 1 : 2;
+}
+int Polish(int n) { return n == 1 ? 0 : std::max(Russian(n), 1); }
+
+/// Which of its forms a language uses for an amount. All others have one for 1 and one for the rest.
+constexpr struct {
+    std::string_view languages;
+    int (*formOf)(int amount);
+} kPluralRules[] = {
+    {"fr pt", UpToOneOrMany}, {"ja ko zh th vi id ms", SameForAll}, {"cs sk", Czech}, {"ru uk be sr hr bs", Russian},
+    {"pl", Polish},
+};
+
+int FormOf(std::string_view language, int amount) {
+    for (const auto& rule : kPluralRules) {
+        if (rule.languages.find(language.substr(0, 2)) != std::string_view::npos) return rule.formOf(amount);
+    }
+    return OneOrMany(amount);
+}
+
+std::set<std::string_view> PlaceholdersOf(std::string_view text) {
+    std::set<std::string_view> placeholders;
+    for (size_t open = 0; (open = text.find('{', open)) != std::string_view::npos; ++open) {
+        const size_t close = text.find('}', open);
+        if (close == std::string_view::npos) break;
+        placeholders.insert(text.substr(open, close + 1 - open));
+        open = close;
+    }
+    return placeholders;
+}
+
+}  // namespace
+
+Localisation& Localisation::Main() {
+    static const std::unique_ptr<Localisation> main = [] {
+        auto texts = std::make_unique<Localisation>();
+        const std::string languages = engine::Resources::Text("locale/languages.tsv").value_or("");
+        for (const std::string_view line : StringExt::SplitNewLines(languages)) {
+            if (line.empty()) continue;
+            const auto fields = StringExt::Split(line, "\t");
+            const std::string code(fields[0]);
+            const auto file = engine::Resources::Text("locale/" + code + ".tsv");
+            if (!file || fields.size() < 2) throw std::runtime_error("locale/languages.tsv: no texts for " + code);
+            texts->AddLanguage({code, std::string(fields[1]), fields.size() < 3 || fields[2] != "off"}, *file);
+        }
+        if (texts->languages_.empty()) throw std::runtime_error("locale/languages.tsv lists no language");
+        return texts;
+    }();
+    return *main;
+}
+
+void Localisation::AddLanguage(Language language, std::string_view file) {
+    const size_t column = languages_.size();
+    auto terms = terms_;
+    for (auto& [term, texts] : terms) texts.emplace_back();
+
+    int number = 0;
+    for (const std::string_view line : StringExt::SplitNewLines(file)) {
+        ++number;
+        if (line.empty()) continue;
+        const auto fail = [&](const char* what) {
+            throw std::runtime_error(language.code + ".tsv, line " + std::to_string(number) + ": " + what);
+        };
+        const auto fields = StringExt::Split(line, "\t");
+        if (fields.size() < 2 || fields[0].empty()) fail("no term and text");
+        if (column > 0 && !Has(fields[0])) fail("the first language lacks this term");
+        std::vector<std::string>& texts = terms[std::string(fields[0])];
+        texts.resize(column + 1);
+        if (!texts[column].empty()) fail("the term has a text already");
+        texts[column] = StringExt::ReplaceAll(std::string(fields[1]), "\\n", "\n");
+    }
+    terms_ = std::move(terms);
+    languages_.push_back(std::move(language));
+}
+
+std::vector<std::string_view> Localisation::Terms() const {
+    std::vector<std::string_view> terms;
+    for (const auto& [term, texts] : terms_) terms.push_back(term);
+    return terms;
+}
+
+bool Localisation::SetCurrent(std::string_view code) {
+    const auto language = std::ranges::find(languages_, code, &Language::code);
+    if (language == languages_.end() || !language->enabled) return false;
+    const auto place = static_cast<size_t>(language - languages_.begin());
+    if (place == current_) return true;
+    current_ = place;
+    onLanguageChanged.Raise();
+    return true;
+}
+
+const std::string* Localisation::Find(std::string_view term, size_t language) const {
+    const auto found = terms_.find(term);
+    return found == terms_.end() || found->second[language].empty() ? nullptr : &found->second[language];
+}
+
+std::string_view Localisation::PluralForm(std::string_view translation, int amount) const {
+    const auto forms = StringExt::Split(translation, "||");
+    const auto wanted = static_cast<size_t>(FormOf(Current().code, amount));
+    return forms[std::min(wanted, forms.size() - 1)];
+}
+
+void Localisation::CheckLoca() const {
+    for (const auto& [term, texts] : terms_) {
+        std::set<std::string_view> expected;
+        for (size_t i = 0; i < languages_.size(); ++i) {
+            if (!languages_[i].enabled) continue;
+            const std::string& text = texts[i].empty() ? texts[0] : texts[i];
+            if (std::ranges::count(text, '{') != std::ranges::count(text, '}')) {
+                throw std::runtime_error("Mismatch in " + term + " for " + text);
+            }
+            const auto placeholders = PlaceholdersOf(text);
+            if (i == 0) expected = placeholders;
+            std::vector<std::string_view> different;
+            std::ranges::set_symmetric_difference(expected, placeholders, std::back_inserter(different));
+            if (different.empty()) continue;
+            std::string names;
+            for (const std::string_view name : different) (names += names.empty() ? "" : ", ") += name;
+            throw std::runtime_error("Unused variable in " + term + ": " + names + " Langs " + languages_[0].code +
+                                     " " + languages_[i].code);
+        }
+    }
+}
+
+}  // namespace game
