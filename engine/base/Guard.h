@@ -7,7 +7,8 @@ namespace engine {
 /// Writes the exception as an entry of the level Exception. `where` names the callback that it left.
 void LogException(std::string_view where, std::exception_ptr exception);
 
-/// Runs a callback at the engine's edge: what it throws is logged, and the frame goes on. Answers whether it came through.
+/// Runs a callback at the engine's edge: what it throws is logged, and the frame goes on. Answers whether it came
+/// through.
 template <class Callback>
 bool Guarded(std::string_view where, Callback&& callback) {
     try {

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -10,6 +11,7 @@ enum class LogLevel { Information, Warning, Error, Exception };
 
 /// The engine's log: a line on the standard error stream for each entry, and hooks that see every entry.
 /// Any thread writes; hooks are called on the main thread, at once for its own entries and otherwise in its next frame.
+/// What a hook itself writes is only a line.
 /// Only the engine writes entries of the level Exception: for what leaves a callback (see Guard.h).
 namespace Log {
 
@@ -24,6 +26,9 @@ inline void Warning(std::string_view text) { Write(LogLevel::Warning, text); }
 inline void Error(std::string_view text) { Write(LogLevel::Error, text); }
 
 Subscription Hook(std::function<void(const Entry&)> hook);
+
+/// Tells the hooks what other threads have written; the application does so at the start of each frame.
+void TellHooksOfOtherThreads();
 
 /// How many entries of the level Exception have been written since the start.
 int ExceptionCount();

@@ -1,7 +1,9 @@
 #pragma once
 #include <cstdint>
 #include <functional>
+#include <vector>
 
+#include "engine/base/Event.h"
 #include "engine/base/Handle.h"
 #include "engine/time/Routine.h"
 
@@ -31,10 +33,15 @@ public:
     virtual void OnFixedStep() {}
     virtual void OnLateFrame() {}
     virtual void OnDisabled() {}
+    /// By then handles to objects that go at the same time may be empty. Not told to what was never created.
     virtual void OnDestroyed() {}
     virtual void OnPaused(bool /*paused*/) {}
     virtual void OnFocus(bool /*focused*/) {}
     virtual void OnQuit() {}
+    /// This object or one above it got another parent. Told to inactive objects too, as is the next one.
+    virtual void OnParentChanged() {}
+    /// A child came, went or changed its place among its siblings.
+    virtual void OnChildrenChanged() {}
 
     /// Runs the first step at once. The routine ends with the component or when its object is deactivated.
     RoutineId StartRoutine(Routine routine);
@@ -46,12 +53,25 @@ public:
     void CallRepeatedly(float firstAfter, float interval, std::function<void()> call);
     void CancelCalls();
 
+    /// Listens until the component is destroyed, without a member of its own for the subscription.
+    void Keep(Subscription subscription) { subscriptions_.push_back(std::move(subscription)); }
+
 private:
     friend class SceneObject;
-    friend class Scenes;
+    friend class World;
+
+    void Create();
+    /// Tells the component when it became enabled or disabled, through its own switch or its object's.
+    void UpdateTold();
+
     SceneObject* object_ = nullptr;
     uint16_t hooks_ = 0;  // which hooks the class overrides
-    bool enabled_ = true, created_ = false, told_ = false, started_ = false;
+    bool enabled_ = true;
+    bool created_ = false, told_ = false,
+         started_ = false;                  // what it has been told; told_ is the last of enabled and disabled
+    bool queued_ = false, listed_ = false;  // on its way into the lists of the frame, and in them
+    bool hasRoutines_ = false, hasCalls_ = false;
+    std::vector<Subscription> subscriptions_;
 };
 
 }  // namespace engine

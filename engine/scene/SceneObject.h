@@ -10,14 +10,18 @@
 
 namespace engine {
 
+class ComponentWalk;
+
 /// A named node of the scene: a place, ordered children and components. It belongs to its parent, a root object to its
-/// scene; everybody else keeps a Handle. After Destroy it stands until the end of the frame, but handles are empty at once.
+/// scene; everybody else keeps a Handle.
 class SceneObject final : public Tracked {
 public:
-    /// A new object without a parent lies at the root of the current scene.
+    /// A new object without a parent lies below the root of the current scene.
     static SceneObject* Create(std::string name, SceneObject* parent = nullptr);
 
     const std::string& Name() const { return name_; }
+    /// The names from the scene's root to here, for messages.
+    std::string Path() const;
     void SetName(std::string name) { name_ = std::move(name); }
     /// Which cameras and rays see it.
     const std::string& Layer() const { return layer_; }
@@ -31,6 +35,7 @@ public:
     // The tree.
     SceneObject* Parent() const { return parent_; }
     enum class Keep { LocalPlacement, WorldPlacement };
+    /// The object becomes the last child. Without a parent it lies below the root of its scene.
     void SetParent(SceneObject* parent, Keep keep = Keep::WorldPlacement);
     int ChildCount() const { return static_cast<int>(children_.size()); }
     SceneObject* Child(int index) const { return children_[static_cast<size_t>(index)].get(); }
@@ -50,9 +55,13 @@ public:
     void SetLocalScale(Vector3 scale);
     Vector3 Position() const;
     void SetPosition(Vector3 position);
+    Quaternion Rotation() const;
+    void SetRotation(Quaternion rotation);
+    /// Axis by axis, without the shear of turned parents.
+    Vector3 WorldScale() const;
     const Matrix4& LocalToWorld() const;
-    /// Rises with every change of the world placement, so that a reader sees cheaply whether it has moved.
-    uint32_t PlacementVersion() const;
+    /// Another number after every change of the world placement, for a reader that reads the placement each time.
+    uint32_t PlacementVersion() const { return placementVersion_; }
 
     // Components.
     template <class T, class... Args>
@@ -95,8 +104,11 @@ public:
     }
     const std::vector<std::unique_ptr<Component>>& Components() const { return components_; }
 
-    /// Gone for every handle at once, taken down at the end of the frame.
+    /// From here on the object and all below it are disabled, out of the tree and none for every handle.
+    /// They hear OnDestroyed at the end of the frame.
     void Destroy();
+    /// The same, and OnDestroyed at once. The memory stays until the end of the frame, so a component may do this to
+    /// itself.
     void DestroyNow();
     bool IsDestroyed() const { return destroyed_; }
 
@@ -104,12 +116,32 @@ public:
 
 private:
     friend class Component;
-    friend class Scenes;
+    friend class World;
 
     SceneObject() = default;
     void Adopt(std::unique_ptr<Component> component, uint16_t hooks);
+    void UpdateActive();
+    void SetActiveBelow(bool active, ComponentWalk& affected);
+    void MarkMoved();
+    /// Takes the object out of its parent's children, or the scene out of the loaded ones.
+    std::unique_ptr<SceneObject> Leave();
+    void TellChildrenChanged();
+    void CollectBelow(uint16_t hook, ComponentWalk& found);
+    void DestroyThen(bool tellNow);
+    void ForgetBelow();
+    void TellDestroyed();
 
-    enum Hook : uint16_t { kStarted = 1, kFrame = 2, kFixedStep = 4, kLateFrame = 8, kPaused = 16, kFocus = 32, kQuit = 64 };
+    enum Hook : uint16_t {
+        kStarted = 1,
+        kFrame = 2,
+        kFixedStep = 4,
+        kLateFrame = 8,
+        kPaused = 16,
+        kFocus = 32,
+        kQuit = 64,
+        kParentChanged = 128,
+        kChildrenChanged = 256
+    };
     /// The hooks that a class overrides; for the others there is no call and no cost.
     template <class T>
     static constexpr uint16_t HooksOf() {
@@ -121,6 +153,9 @@ private:
         if constexpr (!std::is_same_v<decltype(&T::OnPaused), void (Component::*)(bool)>) hooks |= kPaused;
         if constexpr (!std::is_same_v<decltype(&T::OnFocus), void (Component::*)(bool)>) hooks |= kFocus;
         if constexpr (!std::is_same_v<decltype(&T::OnQuit), void (Component::*)()>) hooks |= kQuit;
+        if constexpr (!std::is_same_v<decltype(&T::OnParentChanged), void (Component::*)()>) hooks |= kParentChanged;
+        if constexpr (!std::is_same_v<decltype(&T::OnChildrenChanged), void (Component::*)()>)
+            hooks |= kChildrenChanged;
         return hooks;
     }
 
@@ -132,7 +167,7 @@ private:
     Vector3 localPosition_, localScale_{1, 1, 1};
     Quaternion localRotation_;
     mutable Matrix4 localToWorld_;
-    mutable uint32_t placementVersion_ = 0;
+    uint32_t placementVersion_ = 0;
     mutable bool placementDirty_ = true;
 };
 

@@ -2,6 +2,7 @@
 #include <functional>
 #include <string>
 #include <string_view>
+#include <typeinfo>
 
 #include "engine/scene/SceneObject.h"
 
@@ -14,14 +15,16 @@ public:
     static void Register(std::string name, std::function<void(SceneObject& root)> build);
 
     enum class Mode { Alone, OnTop };
+    /// At once; during a frame at its end, when no component is at work. The scene's objects hear OnCreated when all of
+    /// them stand. Alone destroys all other scenes before.
     static void Load(std::string_view name, Mode mode = Mode::Alone);
     static void Load(int index, Mode mode = Mode::Alone);
-    /// Builds the scene over the next frames; wait for it with Finished.
+    /// Loads in one of the next frames, so that what shows the waiting is drawn; wait for it with Finished.
     static RoutineId LoadOverFrames(std::string_view name, Mode mode = Mode::Alone);
     /// The object outlives every scene load.
-    static void Keep(SceneObject& root);
+    static void Keep(SceneObject& object);
 
-    /// By name or path, in all loaded scenes; only active objects.
+    /// By name, or by path from an object of any depth, in all loaded scenes; only active objects.
     static SceneObject* Find(std::string_view path);
     /// The first component of that class on an active object.
     template <class T>
@@ -38,6 +41,7 @@ public:
         ForEachRoot([&](SceneObject& root) { root.ForEachInChildren<T>([&](T&) { ++count; }); });
         return count;
     }
+    /// The root of a scene is an object like others; the scene's own objects are its children.
     static void ForEachRoot(const std::function<void(SceneObject&)>& visit);
 
     /// Classes with a lower order are called earlier in a frame; without one the order is 0.
@@ -46,12 +50,14 @@ public:
         SetFrameOrder(typeid(T), order);
     }
 
-    // The steps of a frame, called by the application in this order.
+    // The steps of a frame, in this order (engine/Frame.h calls them).
+    static void BeginFrame();
     static void RunFixedSteps();
     static void RunFrameHooks();
     static void RunRoutines();
     static void RunLateHooks();
     static void RunEndOfFrame();
+    /// Ends what was destroyed in this frame, then loads the scenes that were asked for.
     static void DestroyDoomed();
 
     static void TellPaused(bool paused);

@@ -14,13 +14,13 @@ public:
 
     static Clock& Main();
 
-    float Time() const { return static_cast<float>(time_); }              // scaled seconds since the start
+    float Time() const { return static_cast<float>(time_); }  // scaled seconds since the start
     double PreciseTime() const { return time_; }
-    float Delta() const { return delta_; }                                // scaled length of this frame
+    float Delta() const { return delta_; }  // scaled length of this frame
     float UnscaledDelta() const { return unscaledDelta_; }
-    double RealTimeSinceStart() const { return realTime_; }               // runs on while the game is in the background
+    double RealTimeSinceStart() const { return realTime_; }  // runs on while the game is in the background
     int64_t Frame() const { return frame_; }
-    DateTimeOffset Now() const;                                           // local date and time
+    DateTimeOffset Now() const;  // local date and time
 
     float Scale() const { return scale_; }
     void SetScale(float scale) { scale_ = scale; }
@@ -32,16 +32,19 @@ public:
     void DriveByHand(DateTimeOffset start);
     bool IsDrivenByHand() const { return drivenByHand_; }
 
-    /// Real seconds since the last frame began, read from the system: zero while driven by hand.
+    /// Real seconds since the last frame began (or the clock was made), read from the system: zero while driven by
+    /// hand.
     double SecondsSinceFrameBegan() const;
 
 private:
+    Clock();
+
     double time_ = 0, realTime_ = 0;
     float delta_ = 0, unscaledDelta_ = 0, scale_ = 1;
     int64_t frame_ = 0;
     bool drivenByHand_ = false;
     DateTimeOffset handStart_;
-    int64_t lastFrameNanoseconds_ = 0;
+    int64_t frameBegan_ = 0;  // the system's nanoseconds
 };
 
 }  // namespace engine

@@ -1,5 +1,6 @@
 #pragma once
 #include <coroutine>
+#include <cstdint>
 #include <exception>
 #include <type_traits>
 #include <utility>
@@ -27,11 +28,12 @@ public:
     struct promise_type;
     using Coroutine = std::coroutine_handle<promise_type>;
 
-    /// What a suspended routine waits for; the runner asks it once a frame.
+    /// What a suspended routine waits for. A wait never ends in the frame in which it began, but for those for the end
+    /// of the frame and for another routine.
     struct Wait {
-        enum class For { Frames, EndOfFrame, Seconds, RealSeconds, Condition, Routine };
-        For what = For::Frames;
-        double amount = 1;                        // frames left, or the moment at which the wait is over
+        enum class For { Frame, EndOfFrame, Seconds, RealSeconds, Condition, Routine };
+        For what = For::Frame;
+        double until = 0;                           // frame number, moment or routine id
         bool (*ready)(const void* self) = nullptr;  // for Condition
         const void* self = nullptr;
     };
@@ -75,14 +77,14 @@ struct RoutineId {
 struct Awaiter {
     Routine::Wait wait;
     constexpr explicit Awaiter(Routine::Wait what) : wait(what) {}
-    bool await_ready() const noexcept { return wait.what == Routine::Wait::For::Condition && wait.ready(wait.self); }
+    bool await_ready() const noexcept;  // only when the routine that is waited for has ended already
     void await_suspend(Routine::Coroutine coroutine) const noexcept { coroutine.promise().wait = wait; }
     void await_resume() const noexcept {}
 };
 static_assert(std::is_trivially_destructible_v<Awaiter>);
 
 inline Awaiter NextFrame() { return Awaiter({}); }
-inline Awaiter Frames(int count) { return Awaiter({Routine::Wait::For::Frames, static_cast<double>(count)}); }
+Awaiter Frames(int count);
 /// Resumes after everything else of this frame, drawing included.
 inline Awaiter EndOfFrame() { return Awaiter({Routine::Wait::For::EndOfFrame}); }
 /// Seconds of game time, which follows the clock's scale.
@@ -99,9 +101,9 @@ struct UntilAwaiter {
     explicit UntilAwaiter(Condition test) : condition(test) {}
     bool await_ready() const { return condition(); }
     void await_suspend(Routine::Coroutine coroutine) const noexcept {
-        coroutine.promise().wait = {Routine::Wait::For::Condition, 0, [](const void* self) {
-            return static_cast<const UntilAwaiter*>(self)->condition();
-        }, this};
+        coroutine.promise().wait = {
+            Routine::Wait::For::Condition, 0,
+            [](const void* self) { return static_cast<const UntilAwaiter*>(self)->condition(); }, this};
     }
     void await_resume() const noexcept {}
 };

@@ -1,0 +1,85 @@
+#include "engine/base/Log.h"
+
+#include <atomic>
+#include <cstdio>
+#include <cxxabi.h>
+#include <mutex>
+#include <thread>
+
+#include "engine/base/Guard.h"
+#include "engine/base/TypeName.h"
+
+namespace engine {
+namespace {
+
+const std::thread::id kMainThread = std::this_thread::get_id();
+
+struct Sink {
+    std::atomic<int> exceptions = 0;
+    std::mutex mutex;
+    std::vector<Log::Entry> fromOtherThreads;  // guarded by the mutex
+    Event<const Log::Entry&> hooks;
+    bool tellingHooks = false;
+};
+
+Sink& TheSink() {
+    static Sink& sink = *new Sink;  // written to until the very end
+    return sink;
+}
+
+void TellHooks(const Log::Entry& entry) {
+    Sink& sink = TheSink();
+    if (sink.tellingHooks) return;
+    sink.tellingHooks = true;
+    Guarded("a hook of the log", [&] { sink.hooks.Raise(entry); });
+    sink.tellingHooks = false;
+}
+
+}  // namespace
+
+void Log::Write(LogLevel level, std::string_view text) {
+    static constexpr std::array kNames{"info", "warning", "error", "exception"};
+    Sink& sink = TheSink();
+    if (level == LogLevel::Exception) ++sink.exceptions;
+
+    std::string line = kNames[static_cast<size_t>(level)];
+    line.append(": ").append(text).append("\n");
+    Entry entry{level, std::string(text)};
+    {
+        const std::scoped_lock lock(sink.mutex);
+        fwrite(line.data(), 1, line.size(), stderr);
+        if (std::this_thread::get_id() != kMainThread) {
+            sink.fromOtherThreads.push_back(std::move(entry));
+            return;
+        }
+    }
+    TellHooks(entry);
+}
+
+void Log::TellHooksOfOtherThreads() {
+    Sink& sink = TheSink();
+    std::vector<Entry> entries;
+    {
+        const std::scoped_lock lock(sink.mutex);
+        entries.swap(sink.fromOtherThreads);
+    }
+    for (const Entry& entry : entries) TellHooks(entry);
+}
+
+Subscription Log::Hook(std::function<void(const Entry&)> hook) { return TheSink().hooks.Subscribe(std::move(hook)); }
+
+int Log::ExceptionCount() { return TheSink().exceptions; }
+
+void LogException(std::string_view where, std::exception_ptr exception) {
+    std::string text;
+    try {
+        std::rethrow_exception(exception);
+    } catch (const std::exception& error) {
+        text = TypeName(typeid(error)) + ": " + error.what();
+    } catch (...) {
+        text = TypeName(*abi::__cxa_current_exception_type());
+    }
+    Log::Write(LogLevel::Exception, text + " (from " + std::string(where) + ")");
+}
+
+}  // namespace engine

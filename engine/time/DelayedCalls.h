@@ -1,0 +1,18 @@
+#pragma once
+#include <functional>
+
+namespace engine {
+
+class Component;
+
+/// Calls that are due at a moment of game time, in the order of their moments. A repeating call keeps its beat and is
+/// called at most once a frame: beats that a long frame has swallowed are not made up.
+class DelayedCalls {
+public:
+    /// An interval of 0 calls once, a negative one every frame.
+    static void Add(const Component* owner, float after, float interval, std::function<void()> call);
+    static void Cancel(const Component* owner);
+    static void Run();
+};
+
+}  // namespace engine
