@@ -17,7 +17,7 @@ std::array<uint8_t, 20> Sha1(std::string_view bytes);
 std::string Gzip(std::string_view bytes, int level = 6);
 
 struct Unzipped {
-    std::string bytes;     // all that could be read, also before an error
+    std::string bytes;       // all that could be read, also before an error
     std::string_view error;  // empty when the stream was whole
 };
 /// Stops with an error at `limit` bytes, so that a small hostile text cannot fill the memory.

@@ -6,13 +6,18 @@
 
 namespace engine::Files {
 
-/// Where preferences, saves and caches live (`--data DIR`).
+/// Where preferences, saves and caches live (`--data DIR`). Until it is set, a temporary folder that goes with the
+/// process.
 const std::filesystem::path& DataFolder();
 void SetDataFolder(std::filesystem::path folder);
 
 std::optional<std::string> Read(const std::filesystem::path& file);
-/// Writes beside the old file, syncs and renames over it: afterwards the file is whole, the old or the new one.
+/// Writes beside the old file, syncs and renames over it: whatever happens, the file is whole, the old or the new one.
+/// Missing folders are made. A failure is logged.
 bool Write(const std::filesystem::path& file, std::string_view bytes);
+/// Like Write, and the file as it was before goes on under the other name.
+bool WriteKeepingOld(const std::filesystem::path& file, std::string_view bytes, const std::filesystem::path& old);
+/// Answers whether there was such a file and it is gone.
 bool Delete(const std::filesystem::path& file);
 
 }  // namespace engine::Files

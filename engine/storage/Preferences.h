@@ -14,7 +14,8 @@ class Preferences {
 public:
     static Preferences& Main();
 
-    /// Reads the file. A damaged one is reported and replaced by the last good state.
+    /// Reads the file, which may be missing. A damaged one is reported, kept as FILE.damaged and replaced by the state
+    /// that was saved before it.
     void Open(std::filesystem::path file);
 
     int GetInt(std::string_view key, int fallback = 0) const;
@@ -27,12 +28,18 @@ public:
     void Delete(std::string_view key);
     void DeleteAll();
 
-    /// Writes all values and answers whether they are safely on the disk.
+    /// Writes all values and answers whether they are safely on the disk. Without a file they live in memory alone.
     bool Save();
 
+    using Value = std::variant<int, float, std::string>;
+    using Values = std::map<std::string, Value, std::less<>>;
+
 private:
+    void Set(std::string_view key, Value value);
+
     std::filesystem::path file_;
-    std::map<std::string, std::variant<int, float, std::string>, std::less<>> values_;
+    Values values_;
+    bool changed_ = false;
 };
 
 }  // namespace engine

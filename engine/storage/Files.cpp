@@ -1,0 +1,121 @@
+#include "engine/storage/Files.h"
+
+#include <cerrno>
+#include <cstring>
+#include <fcntl.h>
+#include <unistd.h>
+
+#include "engine/base/Log.h"
+
+namespace engine {
+namespace {
+
+namespace fs = std::filesystem;
+
+/// An open file that is closed at the end of the block.
+class Descriptor {
+public:
+    Descriptor(const fs::path& file, int flags) : number_(open(file.c_str(), flags | O_CLOEXEC, 0600)) {}
+    Descriptor(const Descriptor&) = delete;
+    Descriptor& operator=(const Descriptor&) = delete;
+    ~Descriptor() {
+        if (number_ >= 0) close(number_);
+    }
+    int Number() const { return number_; }
+
+private:
+    int number_;
+};
+
+bool WriteAll(int descriptor, std::string_view bytes) {
+    while (!bytes.empty()) {
+        const ssize_t written = write(descriptor, bytes.data(), bytes.size());
+        if (written < 0 && errno == EINTR) continue;
+        if (written <= 0) return false;
+        bytes.remove_prefix(static_cast<size_t>(written));
+    }
+    return true;
+}
+
+bool WriteAndSync(const fs::path& file, std::string_view bytes) {
+    const Descriptor target(file, O_WRONLY | O_CREAT | O_TRUNC);
+    return target.Number() >= 0 && WriteAll(target.Number(), bytes) && fsync(target.Number()) == 0;
+}
+
+fs::path Beside(fs::path file, const char* ending) { return file += ending; }
+
+/// A folder for processes that were given none, such as tests.
+struct TemporaryFolder {
+    fs::path path;
+    TemporaryFolder() {
+        std::string name = (fs::temp_directory_path() / "wainwright-XXXXXX").string();
+        if (mkdtemp(name.data())) path = name;
+    }
+    ~TemporaryFolder() {
+        std::error_code ignored;
+        if (!path.empty()) fs::remove_all(path, ignored);
+    }
+};
+
+fs::path& ChosenFolder() {
+    static fs::path folder;
+    return folder;
+}
+
+}  // namespace
+
+const fs::path& Files::DataFolder() {
+    if (!ChosenFolder().empty()) return ChosenFolder();
+    static const TemporaryFolder temporary;
+    return temporary.path;
+}
+
+void Files::SetDataFolder(fs::path folder) { ChosenFolder() = std::move(folder); }
+
+std::optional<std::string> Files::Read(const fs::path& file) {
+    const Descriptor source(file, O_RDONLY);
+    if (source.Number() < 0) return {};
+    std::error_code unknown;
+    const auto size = fs::file_size(file, unknown);
+    std::string bytes(unknown ? 0 : size, '\0');
+    size_t count = 0;
+    for (;;) {
+        if (count == bytes.size()) bytes.resize(std::max<size_t>(bytes.size() * 2, 4096));
+        const ssize_t piece = read(source.Number(), bytes.data() + count, bytes.size() - count);
+        if (piece < 0 && errno == EINTR) continue;
+        if (piece < 0) return {};
+        if (piece == 0) break;
+        count += static_cast<size_t>(piece);
+    }
+    bytes.resize(count);
+    return bytes;
+}
+
+bool Files::Write(const fs::path& file, std::string_view bytes) { return WriteKeepingOld(file, bytes, {}); }
+
+bool Files::WriteKeepingOld(const fs::path& file, std::string_view bytes, const fs::path& old) {
+    std::error_code error;
+    if (file.has_parent_path()) fs::create_directories(file.parent_path(), error);
+    const fs::path fresh = Beside(file, ".new");
+    bool done = WriteAndSync(fresh, bytes);
+    if (done && !old.empty()) {
+        fs::remove(old, error);
+        fs::create_hard_link(file, old, error);  // fails for the first file, which has no older one
+    }
+    done = done && rename(fresh.c_str(), file.c_str()) == 0;
+    if (!done) {
+        Log::Error("Could not write " + file.string() + ": " + strerror(errno));
+        fs::remove(fresh, error);
+        return false;
+    }
+    const Descriptor folder(file.has_parent_path() ? file.parent_path() : fs::path("."), O_RDONLY | O_DIRECTORY);
+    if (folder.Number() >= 0) fsync(folder.Number());
+    return true;
+}
+
+bool Files::Delete(const fs::path& file) {
+    std::error_code error;
+    return fs::remove(file, error);
+}
+
+}  // namespace engine

@@ -1,0 +1,196 @@
+#include "engine/storage/Preferences.h"
+
+#include <charconv>
+#include <optional>
+#include <zlib.h>
+
+#include "engine/base/Log.h"
+#include "engine/storage/Files.h"
+
+namespace engine {
+namespace {
+
+// The file: a line with a checksum of the rest, then each entry as "KIND KEYLENGTH VALUELENGTH KEY=VALUE" and a line
+// end.
+constexpr std::string_view kTitle = "preferences 1 ";
+constexpr size_t kTitleLength = kTitle.size() + 8 + 1;
+constexpr std::string_view kKinds = "ifs";  // in the order of Preferences::Value
+
+std::string Hexadecimal(uint32_t number) {
+    std::string text(8, '0');
+    for (size_t i = 8; i-- > 0; number >>= 4) text[i] = "0123456789abcdef"[number & 15];
+    return text;
+}
+
+std::string Checksum(std::string_view bytes) {
+    return Hexadecimal(static_cast<uint32_t>(crc32_z(0, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size())));
+}
+
+template <class Number>
+void AppendNumber(std::string& text, Number number) {
+    std::array<char, 32> digits;
+    text.append(digits.data(), std::to_chars(digits.data(), digits.data() + digits.size(), number).ptr);
+}
+
+template <class Number>
+std::optional<Number> ToNumber(std::string_view text) {
+    Number number{};
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    if (error != std::errc() || end != text.data() + text.size()) return {};
+    return number;
+}
+
+std::string Written(const Preferences::Values& values) {
+    size_t size = kTitleLength;
+    for (const auto& [key, value] : values) {
+        const auto* text = std::get_if<std::string>(&value);
+        size += key.size() + (text ? text->size() : 0) + 64;
+    }
+    std::string file;
+    file.reserve(size);
+    file.append(kTitle).append("........\n");
+    std::string number;
+    for (const auto& [key, value] : values) {
+        number.clear();
+        if (const int* whole = std::get_if<int>(&value)) AppendNumber(number, *whole);
+        if (const float* real = std::get_if<float>(&value)) AppendNumber(number, *real);
+        const auto* text = std::get_if<std::string>(&value);
+        const std::string& written = text ? *text : number;
+        (file += kKinds[value.index()]) += ' ';
+        AppendNumber(file, key.size());
+        file += ' ';
+        AppendNumber(file, written.size());
+        file.append(" ").append(key).append("=").append(written).append("\n");
+    }
+    const std::string checksum = Checksum(std::string_view(file).substr(kTitleLength));
+    file.replace(kTitle.size(), checksum.size(), checksum);
+    return file;
+}
+
+/// None when anything in the file is not as it was written.
+std::optional<Preferences::Values> Parsed(std::string_view file) {
+    if (file.size() < kTitleLength || !file.starts_with(kTitle)) return {};
+    std::string_view rest = file.substr(kTitleLength);
+    if (file.substr(kTitle.size(), 8) != Checksum(rest)) return {};
+
+    // Cuts off so many bytes together with the character that must follow them.
+    const auto take = [&rest](size_t count, char following) -> std::optional<std::string_view> {
+        if (count >= rest.size() || rest[count] != following) return {};
+        const std::string_view taken = rest.substr(0, count);
+        rest.remove_prefix(count + 1);
+        return taken;
+    };
+    const auto takeLength = [&]() -> std::optional<size_t> {
+        const auto digits = take(rest.find(' '), ' ');
+        return digits ? ToNumber<size_t>(*digits) : std::nullopt;
+    };
+
+    Preferences::Values values;
+    while (!rest.empty()) {
+        const auto kind = take(1, ' ');
+        const auto keyLength = kind ? takeLength() : std::nullopt;
+        const auto valueLength = keyLength ? takeLength() : std::nullopt;
+        const auto key = valueLength ? take(*keyLength, '=') : std::nullopt;
+        const auto text = key ? take(*valueLength, '\n') : std::nullopt;
+        if (!text) return {};
+        Preferences::Value& value = values[std::string(*key)];
+        if (*kind == "s") {
+            value = std::string(*text);
+        } else if (const auto whole = ToNumber<int>(*text); *kind == "i" && whole) {
+            value = *whole;
+        } else if (const auto real = ToNumber<float>(*text); *kind == "f" && real) {
+            value = *real;
+        } else {
+            return {};
+        }
+    }
+    return values;
+}
+
+std::filesystem::path Beside(std::filesystem::path file, const char* ending) { return file += ending; }
+
+template <class T>
+const T* Find(const Preferences::Values& values, std::string_view key) {
+    const auto found = values.find(key);
+    return found == values.end() ? nullptr : std::get_if<T>(&found->second);
+}
+
+}  // namespace
+
+Preferences& Preferences::Main() {
+    static Preferences preferences;
+    return preferences;
+}
+
+void Preferences::Open(std::filesystem::path file) {
+    file_ = std::move(file);
+    values_.clear();
+    changed_ = false;
+    const auto bytes = Files::Read(file_);
+    if (!bytes) return;
+    if (auto values = Parsed(*bytes)) {
+        values_ = std::move(*values);
+        return;
+    }
+
+    std::error_code error;
+    std::filesystem::rename(file_, Beside(file_, ".damaged"), error);
+    const auto old = Files::Read(Beside(file_, ".old"));
+    auto values = old ? Parsed(*old) : std::nullopt;
+    Log::Error("The preferences " + file_.string() + " are damaged; " +
+               (values ? "the state saved before them is used" : "they start empty"));
+    if (!values) return;
+    values_ = std::move(*values);
+    Files::Write(file_, *old);
+}
+
+int Preferences::GetInt(std::string_view key, int fallback) const {
+    const int* value = Find<int>(values_, key);
+    return value ? *value : fallback;
+}
+
+float Preferences::GetFloat(std::string_view key, float fallback) const {
+    const float* value = Find<float>(values_, key);
+    return value ? *value : fallback;
+}
+
+std::string Preferences::GetString(std::string_view key, std::string_view fallback) const {
+    const std::string* value = Find<std::string>(values_, key);
+    return value ? *value : std::string(fallback);
+}
+
+void Preferences::SetInt(std::string_view key, int value) { Set(key, value); }
+void Preferences::SetFloat(std::string_view key, float value) { Set(key, value); }
+void Preferences::SetString(std::string_view key, std::string value) { Set(key, std::move(value)); }
+
+void Preferences::Set(std::string_view key, Value value) {
+    changed_ = true;
+    const auto found = values_.find(key);
+    if (found != values_.end()) {
+        found->second = std::move(value);
+    } else {
+        values_.emplace(key, std::move(value));
+    }
+}
+
+bool Preferences::Has(std::string_view key) const { return values_.contains(key); }
+
+void Preferences::Delete(std::string_view key) {
+    const auto found = values_.find(key);
+    if (found == values_.end()) return;
+    values_.erase(found);
+    changed_ = true;
+}
+
+void Preferences::DeleteAll() {
+    changed_ = true;
+    values_.clear();
+}
+
+bool Preferences::Save() {
+    if (file_.empty()) return false;
+    if (changed_) changed_ = !Files::WriteKeepingOld(file_, Written(values_), Beside(file_, ".old"));
+    return !changed_;
+}
+
+}  // namespace engine

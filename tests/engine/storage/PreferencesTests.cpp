@@ -1,0 +1,94 @@
+#include <gtest/gtest.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "engine/storage/Files.h"
+#include "engine/storage/Preferences.h"
+
+namespace engine {
+namespace {
+
+class PreferencesTests : public testing::Test {
+protected:
+    const std::filesystem::path file =
+        Files::DataFolder() / testing::UnitTest::GetInstance()->current_test_info()->name() / "preferences";
+
+    Preferences Opened() const {
+        Preferences preferences;
+        preferences.Open(file);
+        return preferences;
+    }
+};
+
+TEST_F(PreferencesTests, OnlyWhatWasSavedOutlastsTheProgram) {
+    Preferences preferences = Opened();
+    preferences.SetInt("int", -5);
+    preferences.SetFloat("float", 0.1f);
+    preferences.SetString("text = 3\n", std::string("s 1 1 \0\n", 8));
+    EXPECT_TRUE(preferences.Save());
+    preferences.SetInt("late", 1);
+    preferences.Delete("int");
+    EXPECT_FALSE(preferences.Has("int"));
+
+    preferences = Opened();
+    EXPECT_EQ(preferences.GetInt("int"), -5);
+    EXPECT_EQ(preferences.GetFloat("float"), 0.1f);
+    EXPECT_EQ(preferences.GetString("text = 3\n"), std::string("s 1 1 \0\n", 8));
+    EXPECT_FALSE(preferences.Has("late"));
+    EXPECT_EQ(preferences.GetInt("float", 7), 7);
+    EXPECT_EQ(preferences.GetString("none", "fallback"), "fallback");
+}
+
+TEST_F(PreferencesTests, ADamagedFileFallsBackToTheStateBefore) {
+    Preferences preferences = Opened();
+    for (int state = 1; state <= 2; ++state) {
+        preferences.SetInt("state", state);
+        preferences.Save();
+    }
+    std::string bytes = *Files::Read(file);
+    bytes[bytes.size() - 2] ^= 1;
+    Files::Write(file, bytes);
+    EXPECT_EQ(Opened().GetInt("state"), 1);
+    EXPECT_EQ(Opened().GetInt("state"), 1) << "the good state is the file again";
+    EXPECT_EQ(Files::Read(file.string() + ".damaged"), bytes);
+}
+
+/// Saves rising states, telling of each when its save began and when it was done, until it is killed.
+[[noreturn]] void SaveForEver(const std::filesystem::path& file, int pipe) {
+    Preferences preferences;
+    preferences.Open(file);
+    for (int state = preferences.GetInt("state") + 1;; ++state) {
+        preferences.SetInt("state", state);
+        preferences.SetString("save", std::string(200'000, static_cast<char>('a' + state % 26)));
+        preferences.Save();
+        if (write(pipe, &state, sizeof state) != sizeof state) _exit(1);
+    }
+}
+
+TEST_F(PreferencesTests, AKillAtAnyMomentLeavesAWholeFile) {
+    std::mt19937 random(2024);
+    for (int kill = 0; kill < 100; ++kill) {
+        int ends[2];
+        ASSERT_EQ(pipe(ends), 0);
+        const pid_t child = fork();
+        if (child == 0) SaveForEver(file, ends[1]);
+        close(ends[1]);
+        int saved = 0;
+        ASSERT_EQ(read(ends[0], &saved, sizeof saved), static_cast<ssize_t>(sizeof saved));
+        usleep(random() % 3000);
+        ::kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        while (read(ends[0], &saved, sizeof saved) > 0) {
+        }
+        close(ends[0]);
+
+        ASSERT_FALSE(std::filesystem::exists(file.string() + ".damaged"));
+        const Preferences preferences = Opened();
+        const int state = preferences.GetInt("state");
+        ASSERT_TRUE(state == saved || state == saved + 1) << state << " after " << saved;
+        ASSERT_EQ(preferences.GetString("save"), std::string(200'000, static_cast<char>('a' + state % 26)));
+    }
+}
+
+}  // namespace
+}  // namespace engine
