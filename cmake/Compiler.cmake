@@ -55,16 +55,22 @@ function(add_layer name)
     use_standard_header(${name})
 endfunction()
 
-# Makes a header (below build/.../generated) from a table before the layer is compiled; layers above see it too.
-function(generate layer header)
-    cmake_parse_arguments(made "" "BY" "FROM" ${ARGN})
-    set(output ${CMAKE_BINARY_DIR}/generated/${header})
+# Makes a header or a source file (below build/.../generated) from tables before the layer is compiled; layers above see
+# the headers too.
+function(generate layer file)
+    cmake_parse_arguments(made "" "BY" "FROM;WITH" ${ARGN})
+    set(output ${CMAKE_BINARY_DIR}/generated/${file})
     get_filename_component(folder ${output} DIRECTORY)
     file(MAKE_DIRECTORY ${folder})
     list(TRANSFORM made_FROM PREPEND ${CMAKE_SOURCE_DIR}/)
-    add_custom_command(OUTPUT ${output} DEPENDS ${made_FROM} ${CMAKE_SOURCE_DIR}/${made_BY}
+    list(TRANSFORM made_WITH PREPEND ${CMAKE_SOURCE_DIR}/)
+    add_custom_command(OUTPUT ${output} DEPENDS ${made_FROM} ${CMAKE_SOURCE_DIR}/${made_BY} ${made_WITH}
         COMMAND ${CMAKE_SOURCE_DIR}/${made_BY} ${made_FROM} ${output})
-    target_sources(${layer} PUBLIC FILE_SET HEADERS BASE_DIRS ${CMAKE_BINARY_DIR}/generated FILES ${output})
+    if(file MATCHES "\\.h$")
+        target_sources(${layer} PUBLIC FILE_SET HEADERS BASE_DIRS ${CMAKE_BINARY_DIR}/generated FILES ${output})
+    else()
+        target_sources(${layer} PRIVATE ${output})
+    endif()
 endfunction()
 
 # One program with all tests below tests/NAME; ctest runs each test in a process of its own.

@@ -17,6 +17,7 @@ class Grid2 {
 public:
     using Value = T;
 
+    Grid2() = default;  // without cells: only to be assigned
     explicit Grid2(std::shared_ptr<const MyExplicitShape2> shape)
         : shape_(std::move(shape)),
           cells_(static_cast<size_t>(shape_->Bounds().size.x) * static_cast<size_t>(shape_->Bounds().size.y)) {}

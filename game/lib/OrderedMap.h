@@ -11,11 +11,21 @@
 
 namespace game {
 
-/// Hashes what std::hash knows, and pairs and tuples of it.
+/// Hashes what std::hash knows, records with a Hash of their own, and lists, pairs and tuples of these.
 struct KeyHash {
     template <class T>
     size_t operator()(const T& key) const {
-        return std::hash<T>{}(key);
+        if constexpr (requires { key.Hash(); }) {
+            return static_cast<size_t>(key.Hash());
+        } else {
+            return std::hash<T>{}(key);
+        }
+    }
+    template <class T>
+    size_t operator()(const std::vector<T>& keys) const {
+        size_t hash = keys.size();
+        for (const T& key : keys) hash = hash * 1'000'003 ^ KeyHash {}(key);
+        return hash;
     }
     template <class A, class B>
     size_t operator()(const std::pair<A, B>& key) const {

@@ -1,0 +1,116 @@
+#include "game/entities/Entity.h"
+
+#include "game/entities/Context.h"
+#include "game/entities/Errors.h"
+
+namespace game {
+
+void Entity::AddComponent(int index, void* component) {
+    RequireEnabled("add", "to", index);
+    if (held_.Has(index)) {
+        Fail<EntityAlreadyHasComponentException>(
+            "add", "to", index, "Entity already has a component at index " + std::to_string(index) + "!",
+            "You should check if an entity already has the component before adding it or use "
+            "entity.ReplaceComponent().");
+    }
+    context_->RequireFreeKey(*this, index, component);
+
+    components_.insert(components_.begin() + held_.CountBelow(index), component);
+    held_.Add(index);
+    context_->UpdateGroups(*this, index, component);
+    if (events_) events_->added.Raise(*this, index, component);
+}
+
+void Entity::ReplaceComponent(int index, void* component) {
+    RequireEnabled("replace", "on", index);
+    if (!held_.Has(index)) return AddComponent(index, component);
+    context_->RequireFreeKey(*this, index, component);
+
+    void* const previous = std::exchange(components_[held_.CountBelow(index)], component);
+    context_->UpdateGroupsReplaced(*this, index, previous, component);
+    if (events_) events_->replaced.Raise(*this, index, previous, component);
+    if (previous != component) context_->GiveBackComponent(index, previous);
+}
+
+void Entity::RemoveComponent(int index) {
+    RequireEnabled("remove", "from", index);
+    if (!held_.Has(index)) FailMissing("remove", "from", index);
+    TakeAway(index);
+}
+
+void Entity::TakeAway(int index) {
+    const auto place = components_.begin() + held_.CountBelow(index);
+    void* const previous = *place;
+    components_.erase(place);
+    held_.Remove(index);
+    context_->UpdateGroups(*this, index, previous);
+    if (events_) events_->removed.Raise(*this, index, previous);
+    context_->GiveBackComponent(index, previous);
+}
+
+void Entity::RemoveAllComponents() {
+    for (int index : ComponentMask(held_)) {
+        if (held_.Has(index)) TakeAway(index);
+    }
+}
+
+void* Entity::CreateComponent(int index) { return context_->TakeComponent(index); }
+
+void Entity::Destroy() {
+    enabled_ = false;
+    ++serial_;
+    RemoveAllComponents();
+    if (!events_) return;
+    events_->added.Clear();
+    events_->replaced.Clear();
+    events_->removed.Clear();
+}
+
+void Entity::OnLastRelease() {
+    if (enabled_) {
+        throw EntityIsNotDestroyedException(
+            "Cannot release " + ToString() + "!\nEntity is not destroyed yet!",
+            "Did you manually call entity.Release(context) yourself? If so, please don't :)");
+    }
+    if (events_) {
+        events_->released.Raise(*this);
+        events_->released.Clear();
+    }
+    context_->ReuseEntity(*this);
+}
+
+std::string Entity::ToString() const {
+    std::string text = "E" + std::to_string(creationIndex_) + "(*" + std::to_string(retainCount_) + ")(";
+    const char* separator = "";
+    for (int index : held_) {
+        const ComponentInfo& info = context_->contextInfo().components[index];
+        text += separator;
+        text += info.text ? info.text(GetComponent(index)) : std::string(info.name);
+        separator = ", ";
+    }
+    return text + ")";
+}
+
+template <class Error>
+void Entity::Fail(const char* action, const char* preposition, int index, const std::string& reason,
+                  const std::string& hint) const {
+    throw Error("Cannot " + std::string(action) + " component '" +
+                    std::string(context_->contextInfo().components[index].name) + "' " + preposition + " " +
+                    ToString() + "!\n" + reason,
+                hint);
+}
+
+void Entity::RequireEnabled(const char* action, const char* preposition, int index) const {
+    if (enabled_) return;
+    Fail<EntityIsNotEnabledException>(action, preposition, index, "Entity is not enabled!",
+                                      "The entity has already been destroyed. You cannot modify destroyed entities.");
+}
+
+void Entity::FailMissing(const char* action, const char* preposition, int index) const {
+    const std::string doing = action == std::string_view("get") ? "getting" : "removing";
+    Fail<EntityDoesNotHaveComponentException>(
+        action, preposition, index, "Entity does not have a component at index " + std::to_string(index) + "!",
+        "You should check if an entity has the component before " + doing + " it.");
+}
+
+}  // namespace game

@@ -1,0 +1,55 @@
+#pragma once
+#include <memory>
+#include <string>
+#include <vector>
+
+namespace game {
+
+/// A step of the game's logic. A system has any of the four steps below.
+struct ISystem {
+    virtual ~ISystem() = default;
+};
+struct IInitializeSystem : virtual ISystem {
+    virtual void Initialize() = 0;
+};
+struct IExecuteSystem : virtual ISystem {
+    virtual void Execute() = 0;
+};
+/// Runs each frame after all systems have executed.
+struct ICleanupSystem : virtual ISystem {
+    virtual void Cleanup() = 0;
+};
+struct ITearDownSystem : virtual ISystem {
+    virtual void TearDown() = 0;
+};
+
+/// Runs its systems in the order in which they were added, step by step. It is a system itself, so groups nest.
+class Systems : public IInitializeSystem, public IExecuteSystem, public ICleanupSystem, public ITearDownSystem {
+public:
+    Systems& Add(std::unique_ptr<ISystem> system);
+
+    void Initialize() override;
+    void Execute() override;
+    void Cleanup() override;
+    void TearDown() override;
+
+    const std::vector<IExecuteSystem*>& ExecuteSystems() const { return executes_; }
+    /// One for each of ExecuteSystems; a paused one does not execute. Its other steps go on.
+    std::vector<bool>& SystemsPaused() { return paused_; }
+
+private:
+    std::vector<std::unique_ptr<ISystem>> systems_;
+    std::vector<IInitializeSystem*> initializes_;
+    std::vector<IExecuteSystem*> executes_;
+    std::vector<ICleanupSystem*> cleanups_;
+    std::vector<ITearDownSystem*> tearDowns_;
+    std::vector<bool> paused_;
+};
+
+class Feature : public Systems {
+public:
+    explicit Feature(std::string featureName) : name(std::move(featureName)) {}
+    const std::string name;
+};
+
+}  // namespace game
