@@ -3,6 +3,7 @@
 #include "engine/base/Log.h"
 #include "engine/scene/Scenes.h"
 #include "engine/time/Clock.h"
+#include "engine/tween/Tween.h"
 
 namespace engine {
 
@@ -13,6 +14,7 @@ void RunFrame(double realSeconds) {
     Scenes::RunFixedSteps();
     Scenes::RunFrameHooks();
     Scenes::RunRoutines();
+    Tween::Step(Clock::Main().Delta());
     Scenes::RunLateHooks();
     Scenes::RunEndOfFrame();
     Scenes::DestroyDoomed();

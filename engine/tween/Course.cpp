@@ -51,21 +51,21 @@ Lanes Turned(const Lanes& start, const Lanes& axis, float share) {
 }  // namespace
 
 Lanes Course::At(float t, int rounds) const {
+    Lanes value = start;
+    if (path == Path::Shake) {
+        for (int lane = 0; lane < 4; ++lane) value[lane] += end[lane] * Tremble(seed, lane, t, swings);
+        return value;
+    }
     const float done =
         path == Path::Punch ? Swing(t, swings, elasticity) : static_cast<float>(rounds) + Evaluate(ease, t);
     if (kind == Kind::Turn) return Turned(start, end, done);
     if (kind == Kind::Rotation) return std::bit_cast<Lanes>(Slerp(AsQuaternion(start), AsQuaternion(end), done));
-
-    Lanes value;
-    for (int lane = 0; lane < 4; ++lane) {
-        const float from = start[lane], to = end[lane];
-        if (path == Path::Punch)
-            value[lane] = from + to * done;
-        else if (path == Path::Shake)
-            value[lane] = from + to * Tremble(seed, lane, t, swings);
-        else
-            value[lane] = done == 1 ? to : from + (to - from) * done;
+    if (path == Path::Punch) {
+        for (int lane = 0; lane < 4; ++lane) value[lane] += end[lane] * done;
+        return value;
     }
+    if (t == 1 && rounds == 0) return end;  // exactly
+    for (int lane = 0; lane < 4; ++lane) value[lane] += (end[lane] - value[lane]) * done;
     if (path == Path::Jump) value[1] += height * 4 * t * (1 - t);
     return value;
 }

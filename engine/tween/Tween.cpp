@@ -133,6 +133,7 @@ bool MoveParts(uint32_t slot, double to) {
 /// The round that runs at a moment after the delay, and the share of it that has passed.
 std::pair<int, double> RoundAt(const Record& record, double time) {
     if (record.duration <= 0) return {0, 1};
+    if (record.loops == 1) return {0, std::min(time / record.duration, 1.0)};
     const double rounds = time / record.duration;
     const int last = record.loops < 0 ? INT32_MAX : record.loops - 1;
     const int round = static_cast<int>(std::min<double>(std::floor(rounds), last));

@@ -31,10 +31,10 @@ struct TweenedValue {
 ///     Tween::Scale(panel, {1, 1, 1}, 0.4f).Ease(Ease::OutBack).Delay(0.1f).OnComplete([this] { Open(); });
 ///     Tween::To(bar, &Image::FillAmount, &Image::SetFillAmount, 1, 1.5f).Id(this);
 ///
-/// A tween moves from the next frame on, and reads its start value when its delay has passed. Several may change one
-/// value; the latest wins the frame. It ends without a word when its target, or the object that is its id, is
-/// destroyed. This name keeps nothing alive: once the tween has ended, its calls do nothing. Used by the main thread
-/// alone.
+/// A tween moves from the frame on in which it was started, and reads its start value when its delay has passed.
+/// Several may change one value; the latest wins the frame. It ends without a word when its target, or the object that
+/// is its id, is destroyed. This name keeps nothing alive: once the tween has ended, its calls do nothing. Used by the
+/// main thread alone.
 class Tween {
 public:
     Tween() = default;
