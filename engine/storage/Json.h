@@ -7,8 +7,8 @@
 
 namespace engine {
 
-/// A text that is not JSON, or JSON that is not what the reader needs. The message begins with the place: line and
-/// column, or the path of the value ("Techtree.Data[3].Cost"). It never quotes a value: texts may hold secrets.
+/// A text that is not JSON, or JSON that is not what its reader needs. The message begins with the place, either line
+/// and column or the path of the value ("Techtree.Data[3].Cost"). It tells kinds, not values: texts may hold secrets.
 class JsonError : public std::runtime_error {
 public:
     JsonError(const std::string& place, const std::string& problem) : std::runtime_error(place + ": " + problem) {}
@@ -16,10 +16,13 @@ public:
 
 class JsonDocument;
 
-/// A value of a document, or none. Valid as long as the document stands and does not move.
+/// A value of a document, or none. Valid as long as the document stands.
 class JsonValue {
 public:
     enum class Kind : uint8_t { Null, Boolean, Int64, Double, String, Array, Object };
+    struct Member;
+    template <class Item>
+    class Range;
 
     JsonValue() = default;
     explicit operator bool() const { return document_ != nullptr; }
@@ -27,14 +30,16 @@ public:
     Kind GetKind() const;
     bool IsNull() const { return GetKind() == Kind::Null; }
 
-    // What the value holds. Another kind is a JsonError with the value's path.
+    // What the value holds. Another kind, or a number out of range, is a JsonError.
     bool AsBool() const;
     int64_t AsInt64() const;  // also from a whole number written with a point
-    int32_t AsInt32() const;
     double AsDouble() const;
     float AsFloat() const;
     std::string_view AsString() const;
 
+    /// In the order of the file: `for (const auto& [key, value] : object.Members())`.
+    Range<Member> Members() const;
+    Range<JsonValue> Elements() const;
     /// Members or elements.
     uint32_t Count() const;
     /// The member with this key, the last one if there are several; none when it is missing.
@@ -42,24 +47,18 @@ public:
     /// The same, but a missing key is a JsonError.
     JsonValue Get(std::string_view key) const;
 
-    struct Member;
-    template <class Item>
-    class Range;
-    /// `for (const auto& [key, value] : object.Members())` and `for (JsonValue value : array.Elements())`, in file
-    /// order.
-    Range<Member> Members() const;
-    Range<JsonValue> Elements() const;
-
-    /// The value as compact text.
+    /// The value as compact JSON.
     std::string Text() const;
-    /// Tells the values of a document apart; later ones have greater numbers.
-    uint32_t Number() const { return index_; }
-    /// Throws the error with this value's path.
-    [[noreturn]] void Fail(const std::string& problem) const;
     /// "Data[12].Building"; "the text" for the root.
     std::string Path() const;
+    /// Throws a JsonError with this value's path.
+    [[noreturn]] void Fail(const std::string& problem) const;
 
-    friend bool operator==(JsonValue, JsonValue) = default;
+    /// Where the value begins and ends in the order of the file, to tell values apart and which came first.
+    uint32_t Begin() const { return index_; }
+    uint32_t End() const;
+
+    friend bool operator==(const JsonValue&, const JsonValue&) = default;
 
 private:
     friend class JsonDocument;
@@ -77,8 +76,8 @@ struct JsonValue::Member {
     JsonValue value;
 };
 
-/// A parsed text. The whole text is checked before the first value is read. Strings point into the text where they can,
-/// so it must outlive the document.
+/// A parsed text. The whole text is checked before the first value is read. Strings point into it where they can, so it
+/// must outlive the document.
 ///
 /// Beyond the standard it takes Infinity, -Infinity and NaN, also with ".0" behind. A number too large for a double
 /// becomes the largest one, and bytes that are not UTF-8 become the replacement character.
@@ -92,24 +91,22 @@ public:
     JsonDocument& operator=(const JsonDocument&) = delete;
 
     JsonValue Root() const { return {this, 0}; }
-    /// Every member with this key, and the object it belongs to. Only "$id" is kept.
-    struct Mark {
-        JsonValue object, id;
-    };
-    std::vector<Mark> Marks() const;
+    /// The objects that have a member "$id": others may refer to them.
+    std::vector<JsonValue> Marked() const;
 
 private:
     friend class JsonValue;
+    friend class JsonParser;
 
-    /// A value, followed by its children. A member is a string, the key, and then the value.
+    /// A value, with its children right behind it. A member is two nodes: a string, its key, and the value.
     struct Node {
-        JsonValue::Kind kind;
-        bool decoded = false;  // a string in decoded_, not in text_
-        uint32_t count = 0;    // of bytes, members or elements
+        JsonValue::Kind kind = JsonValue::Kind::Null;
+        bool decoded = false;  // a string that stands in decoded_, not in text_
+        uint32_t count = 0;    // bytes of a string, members or elements
         union {
-            uint64_t begin;  // of a string
-            uint64_t end;    // of an object or array: the node behind its last child
-            int64_t integer;
+            uint64_t begin = 0;  // of a string
+            uint64_t end;        // of an object or array: the node behind its last child
+            int64_t integer;     // also of a boolean
             double number;
         };
     };
@@ -117,24 +114,42 @@ private:
     std::string_view text_;
     std::string decoded_;
     std::vector<Node> nodes_;
-    std::vector<std::pair<uint32_t, uint32_t>> marks_;
+    std::vector<uint32_t> marked_;
 };
 
+inline JsonValue::Kind JsonValue::GetKind() const { return document_->nodes_[index_].kind; }
+inline uint32_t JsonValue::End() const {
+    const JsonDocument::Node& node = document_->nodes_[index_];
+    return node.kind >= Kind::Array ? static_cast<uint32_t>(node.end) : index_ + 1;
+}
+
+/// The children of an array or object, while it is walked.
 template <class Item>
 class JsonValue::Range {
 public:
     class Iterator {
     public:
-        Iterator(JsonValue at) : at_(at) {}
-        Item operator*() const;
-        Iterator& operator++();
-        friend bool operator==(const Iterator&, const Iterator&) = default;
+        explicit Iterator(JsonValue at) : at_(at) {}
+        Item operator*() const {
+            if constexpr (std::is_same_v<Item, Member>) {
+                return {at_.AsString(), Next()};
+            } else {
+                return at_;
+            }
+        }
+        Iterator& operator++() {
+            at_.index_ = (std::is_same_v<Item, Member> ? Next() : at_).End();
+            return *this;
+        }
+        friend bool operator==(const Iterator& a, const Iterator& b) { return a.at_.Begin() == b.at_.Begin(); }
 
     private:
+        JsonValue Next() const { return {at_.document_, at_.index_ + 1}; }
         JsonValue at_;
     };
-    Iterator begin() const { return begin_; }
-    Iterator end() const { return end_; }
+
+    Iterator begin() const { return Iterator(begin_); }
+    Iterator end() const { return Iterator(end_); }
 
 private:
     friend class JsonValue;

@@ -18,26 +18,35 @@ public:
     void EndArray() { End(']'); }
     void Key(std::string_view key);
 
-    void Null() { Raw("null"); }
-    void Bool(bool value) { Raw(value ? "true" : "false"); }
+    void Null() { Token("null"); }
+    void Bool(bool value) { Token(value ? "true" : "false"); }
     void Int(int64_t value);
-    void UInt(uint64_t value);
-    void Double(double value);  // 10 significant digits, always with a point or exponent: "1.0", "1.5E+12"
+    void Double(double value);  // 10 significant digits, always with a point or an exponent: "1.0", "1.5E+12"
     void Float(float value);    // 7 significant digits
     void String(std::string_view value);
 
-    const std::string& Text() const& { return text_; }
-    std::string Text() && { return std::move(text_); }
+    /// How far the text has come, in bytes and in levels.
+    size_t Size() const { return size_; }
+    int Depth() const { return depth_; }
+    /// The whole text; the writer is done.
+    std::string Finish();
 
 private:
+    /// Begins a value or a key, with what must stand before it; there is room for `bytes` at the answer.
+    char* Place(size_t bytes);
+    void PlacedUpTo(const char* end) { size_ = static_cast<size_t>(end - text_.data()); }
     void Begin(char bracket);
     void End(char bracket);
-    void Raw(std::string_view token);
+    void Token(std::string_view token);
+    void Number(double value, int digits);
+    void Quoted(std::string_view value);
 
-    std::string text_;
+    std::string text_;  // its first size_ bytes are written
+    size_t size_ = 0;
     int depth_ = 0;
     bool indented_;
-    bool first_ = true;
+    bool afterKey_ = true;  // the next value needs nothing before it
+    bool first_ = true;     // the next value is the first of its object or array
 };
 
 }  // namespace engine

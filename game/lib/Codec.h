@@ -40,7 +40,8 @@ inline constexpr Codec kCodec{
 /// Writes values as JSON.
 class RecordWriter {
 public:
-    explicit RecordWriter(engine::JsonWriter::Form form) : json(form) {}
+    explicit RecordWriter(engine::JsonWriter::Form form)
+        : json(form), indented_(form == engine::JsonWriter::Form::Indented) {}
 
     engine::JsonWriter json;
 
@@ -63,13 +64,15 @@ public:
     std::string Finish();
 
 private:
-    struct Shared {
+    /// Where an object stands in the text; `end` is 0 while it is being written.
+    struct Place {
         int id;
-        size_t begin, end;  // in the text; end is 0 until it is complete
+        size_t begin, end;
         int depth;
-        bool metAgain = false;
+        bool metAgain;
     };
-    std::unordered_map<const void*, Shared> shared_;
+    bool indented_;
+    std::unordered_map<const void*, Place> shared_;
 };
 
 /// Reads the values of one document. Every error is a JsonError that names the value's path.

@@ -1,0 +1,170 @@
+#include "game/lib/Codec.h"
+
+#include <algorithm>
+
+#include "game/lib/Description.h"
+
+namespace game {
+
+using engine::JsonValue;
+
+void RecordWriter::WriteRecord(const Description& description, const void* record, bool tagged) {
+    json.BeginObject();
+    for (const Description::Member& member : description.members_) {
+        json.Key(member.key);
+        member.codec->write(*this, static_cast<const char*>(record) + member.offset);
+    }
+    if (!description.version_.empty()) {
+        json.Key("$version");
+        json.String(description.version_);
+    }
+    if (tagged) {
+        json.Key("$type");
+        json.String(description.class_);
+    }
+    json.EndObject();
+}
+
+void RecordWriter::WriteSubclass(const Description& base, const std::type_info& type, const void* whole) {
+    const auto subclass = std::ranges::find_if(base.subclasses_, [&](const auto& other) { return *other.type == type; });
+    if (subclass == base.subclasses_.end()) {
+        throw std::logic_error(base.class_ + " does not name the subclass " + type.name());
+    }
+    WriteRecord(subclass->describe(), whole, type != *base.type_);
+}
+
+bool RecordWriter::BeginShared(const void* object) {
+    const int id = static_cast<int>(shared_.size()) + 1;
+    const auto [place, isNew] = shared_.try_emplace(object, Place{id, json.Size(), 0, json.Depth(), false});
+    if (isNew) return true;
+    if (place->second.end == 0) throw std::logic_error("A record that contains itself cannot be stored");
+    place->second.metAgain = true;
+    json.BeginObject();
+    json.Key("$ref");
+    json.String(std::to_string(place->second.id));
+    json.EndObject();
+    return false;
+}
+
+void RecordWriter::EndShared(const void* object) { shared_.at(object).end = json.Size(); }
+
+std::string RecordWriter::Finish() {
+    const std::string text = json.Finish();
+    std::vector<std::pair<size_t, std::string>> insertions;
+    for (const auto& [object, place] : shared_) {
+        if (!place.metAgain) continue;
+        const std::string id = (indented_ ? "\"$id\": \"" : "\"$id\":\"") + std::to_string(place.id) + '"';
+        const size_t begin = text.find_first_not_of(", \n", place.begin);
+        if (text[begin] == '[') {
+            insertions.emplace_back(begin, indented_ ? "{\"$content\": " : "{\"$content\":");
+            insertions.emplace_back(place.end, (indented_ ? ", " : ",") + id + '}');
+            continue;
+        }
+        const size_t last = text.find_last_not_of(" \n", place.end - 2);
+        const std::string blanks = indented_ ? '\n' + std::string(4 * static_cast<size_t>(place.depth + 1), ' ') : "";
+        insertions.emplace_back(last + 1, (text[last] == '{' ? "" : ",") + blanks + id);
+    }
+    if (insertions.empty()) return text;
+
+    std::ranges::stable_sort(insertions, {}, &std::pair<size_t, std::string>::first);
+    std::string marked;
+    marked.reserve(text.size() + 32 * insertions.size());
+    size_t from = 0;
+    for (const auto& [at, inserted] : insertions) {
+        marked.append(text, from, at - from).append(inserted);
+        from = at;
+    }
+    return marked.append(text, from);
+}
+
+RecordReader::RecordReader(const engine::JsonDocument& document) {
+    for (const JsonValue& object : document.Marked()) {
+        const JsonValue id = object.Find("$id");
+        if (id.GetKind() != JsonValue::Kind::String) continue;
+        marked_.emplace(id.AsString(), object);
+        made_.try_emplace(object.Begin());
+    }
+}
+
+JsonValue RecordReader::Follow(JsonValue from) {
+    if (from.GetKind() != JsonValue::Kind::Object || from.Count() != 1) return from;
+    const auto [key, id] = *from.Members().begin();
+    if (key != "$ref") return from;
+
+    const auto marked = marked_.find(id.AsString());
+    // What is complete before it cannot contain it.
+    if (marked == marked_.end() || marked->second.End() > from.Begin()) from.Fail("refers to nothing before it");
+    Claim(from, marked->second.End() - marked->second.Begin(), 16);
+    return marked->second;
+}
+
+JsonValue RecordReader::FollowList(JsonValue from) {
+    from = Follow(from);
+    if (from.GetKind() != JsonValue::Kind::Object) return from;
+    const JsonValue list = from.Find("$content");
+    return list ? list : from;
+}
+
+std::string_view RecordReader::ClassOf(JsonValue object) {
+    const JsonValue tag = object.Find("$type");
+    return tag ? tag.AsString() : std::string_view{};
+}
+
+std::shared_ptr<void>* RecordReader::Shared(JsonValue from, const Codec& type) {
+    if (made_.empty()) return nullptr;
+    const auto made = made_.find(from.Begin());
+    if (made == made_.end()) return nullptr;
+    for (auto& [madeType, object] : made->second) {
+        if (madeType == &type) return &object;
+    }
+    return &made->second.emplace_back(&type, nullptr).second;
+}
+
+void RecordReader::Claim(JsonValue from, size_t count, size_t bytesEach) {
+    claimed_ += count * bytesEach;
+    if (claimed_ > kMaxBytes) from.Fail("holds too many values");
+}
+
+void RecordReader::ReadRecord(JsonValue from, const Description& description, void* record) {
+    from = Follow(from);
+    if (!description.oldVersions_.empty()) {
+        const JsonValue version = from.Find("$version");
+        const auto isIts = [&](const auto& old) { return version && version.AsString() == old.version; };
+        const auto old = std::ranges::find_if(description.oldVersions_, isIts);
+        if (old != description.oldVersions_.end()) return old->read(*this, from, record);
+    }
+
+    const auto& members = description.members_;
+    size_t expected = 0;  // the keys mostly come in our own order
+    for (const auto& [key, value] : from.Members()) {
+        if (expected >= members.size() || members[expected].key != key) {
+            const auto member = std::ranges::find(members, key, &Description::Member::key);
+            if (member == members.end()) {
+                if (key == "$version") CheckVersion(value, description);
+                continue;
+            }
+            expected = static_cast<size_t>(member - members.begin());
+        }
+        const Description::Member& member = members[expected++];
+        member.codec->read(*this, value, static_cast<char*>(record) + member.offset);
+    }
+    for (const Description::Member& member : members) {
+        if (member.required) from.Get(member.key);
+    }
+    if (description.afterReading_) description.afterReading_(record);
+}
+
+std::shared_ptr<void> RecordReader::ReadSubclass(JsonValue from, const Description& base) {
+    const std::string_view tag = ClassOf(from);
+    const auto isIt = [&](const auto& other) {
+        return tag.empty() ? *other.type == *base.type_ : other.describe().class_ == tag;
+    };
+    const auto subclass = std::ranges::find_if(base.subclasses_, isIt);
+    if (subclass == base.subclasses_.end()) from.Fail("no such class can stand here");
+    void* whole = nullptr;
+    std::shared_ptr<void> object = subclass->make(whole);
+    ReadRecord(from, subclass->describe(), whole);
+    return object;
+}
+
+}  // namespace game
