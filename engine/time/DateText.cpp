@@ -57,9 +57,9 @@ std::string ToText(DateTimeOffset time) {
     const DateTimeOffset::Fields local = time.Local();
     const int offset = std::abs(time.offsetMinutes);
     char text[64];
-    std::snprintf(text, sizeof text, "%04d-%02d-%02dT%02d:%02d:%02d.%07d%c%02d:%02d", local.year, local.month, local.day,
-                  local.hour, local.minute, local.second, local.ticks, time.offsetMinutes < 0 ? '-' : '+', offset / 60,
-                  offset % 60);
+    std::snprintf(text, sizeof text, "%04d-%02d-%02dT%02d:%02d:%02d.%07d%c%02d:%02d", local.year, local.month,
+                  local.day, local.hour, local.minute, local.second, local.ticks, time.offsetMinutes < 0 ? '-' : '+',
+                  offset / 60, offset % 60);
     return text;
 }
 
@@ -103,7 +103,8 @@ std::string ToText(TimeSpan span) {
     if (days > 0) text += std::to_string(days) + '.';
     char clock[32];
     const auto part = [&](uint64_t value) { return static_cast<int>(value); };
-    std::snprintf(clock, sizeof clock, "%02d:%02d:%02d", part(seconds / 3600), part(seconds / 60 % 60), part(seconds % 60));
+    std::snprintf(clock, sizeof clock, "%02d:%02d:%02d", part(seconds / 3600), part(seconds / 60 % 60),
+                  part(seconds % 60));
     text += clock;
     if (rest > 0) {
         std::snprintf(clock, sizeof clock, ".%07d", rest);

@@ -26,7 +26,8 @@ void RecordWriter::WriteRecord(const Description& description, const void* recor
 }
 
 void RecordWriter::WriteSubclass(const Description& base, const std::type_info& type, const void* whole) {
-    const auto subclass = std::ranges::find_if(base.subclasses_, [&](const auto& other) { return *other.type == type; });
+    const auto subclass =
+        std::ranges::find_if(base.subclasses_, [&](const auto& other) { return *other.type == type; });
     if (subclass == base.subclasses_.end()) {
         throw std::logic_error(base.class_ + " does not name the subclass " + type.name());
     }
@@ -127,6 +128,7 @@ void RecordReader::Claim(JsonValue from, size_t count, size_t bytesEach) {
 
 void RecordReader::ReadRecord(JsonValue from, const Description& description, void* record) {
     from = Follow(from);
+    if (from.IsNull()) return;
     if (!description.oldVersions_.empty()) {
         const JsonValue version = from.Find("$version");
         const auto isIts = [&](const auto& old) { return version && version.AsString() == old.version; };
@@ -140,7 +142,9 @@ void RecordReader::ReadRecord(JsonValue from, const Description& description, vo
         if (expected >= members.size() || members[expected].key != key) {
             const auto member = std::ranges::find(members, key, &Description::Member::key);
             if (member == members.end()) {
-                if (key == "$version") CheckVersion(value, description);
+                const bool isForeign = key == "$version" && !description.version_.empty();
+                if (isForeign && value.AsString() != description.version_)
+                    value.Fail("unknown version of " + description.class_);
                 continue;
             }
             expected = static_cast<size_t>(member - members.begin());

@@ -36,18 +36,19 @@ public:
         size_t offset;
         const Codec* codec;
         bool required = false;
-        bool single = false;
 
         /// The record cannot do without it: a missing key is an error.
         Member& Required() { return required = true, *this; }
-        /// Very old files, those without "$version", may hold one element in place of the list.
-        Member& OnceSingle() { return single = true, *this; }
     };
 
     template <class T>
     Member& operator()(std::string_view key, T& member) {
         return Add(key, &member, kCodec<T>);
     }
+
+    /// A list for which old files may hold a single value.
+    template <class T>
+    Member& ListOrOne(std::string_view key, std::vector<T>& list);
 
     /// The tag that tells this class from others where several can stand ("$type").
     Description& Class(std::string_view tag);
@@ -87,6 +88,9 @@ private:
         std::shared_ptr<void> (*make)(void*& whole);
     };
 
+    template <class Base, class Derived>
+    void AddSubclass();
+
     Description(const std::type_info& type, const void* model)
         : type_(&type), model_(static_cast<const char*>(model)) {}
     Member& Add(std::string_view key, const void* member, const Codec& codec);
@@ -119,6 +123,20 @@ Description Description::Of() {
     return description;
 }
 
+template <class T>
+Description::Member& Description::ListOrOne(std::string_view key, std::vector<T>& list) {
+    static constexpr Codec kListOrOne{kCodec<std::vector<T>>.write,
+                                      [](RecordReader& reader, engine::JsonValue from, void* value) {
+                                          auto& list = *static_cast<std::vector<T>*>(value);
+                                          if (from.IsNull() || from.GetKind() >= engine::JsonValue::Kind::Array) {
+                                              return reader.Read(from, list);
+                                          }
+                                          list.clear();
+                                          reader.Read(from, list.emplace_back());
+                                      }};
+    return Add(key, &list, kListOrOne);
+}
+
 template <class Before, class Now>
 Description& Description::Old(std::string_view version, void (*convert)(const Before& old, Now& now)) {
     CheckType(typeid(Now));
@@ -135,14 +153,18 @@ Description& Description::Subclasses() {
     // A subclass runs its base's description too; the list is not its own.
     if (*type_ != typeid(Base)) return *this;
     static_assert((std::is_base_of_v<Base, Derived> && ...));
-    (subclasses_.push_back({&typeid(Derived), &DescriptionOf<Derived>,
-                            [](void*& whole) -> std::shared_ptr<void> {
-                                auto object = std::make_shared<Derived>();
-                                whole = object.get();
-                                return std::shared_ptr<Base>(std::move(object));
-                            }}),
-     ...);
+    AddSubclass<Base, Base>();
+    (AddSubclass<Base, Derived>(), ...);
     return *this;
+}
+
+template <class Base, class Derived>
+void Description::AddSubclass() {
+    subclasses_.push_back({&typeid(Derived), &DescriptionOf<Derived>, [](void*& whole) -> std::shared_ptr<void> {
+                               auto object = std::make_shared<Derived>();
+                               whole = object.get();
+                               return std::shared_ptr<Base>(std::move(object));
+                           }});
 }
 
 template <class T>
