@@ -12,6 +12,8 @@
 
 namespace game {
 
+class Description;
+
 /// Amounts by kind: what ResourceList and BuildingList have in common.
 ///
 /// A list refers to its entries. Copying it gives a second list that refers to the same entries, so writes through
@@ -26,6 +28,7 @@ public:
         Kind T;
         double V;
         friend bool operator==(const Entry&, const Entry&) = default;
+        void Describe(Description& d);
     };
     using Entries = std::vector<Entry>;
 
@@ -72,6 +75,9 @@ public:
         }
         return text + "]";
     }
+
+    /// {"R":[{"T":"Wood","V":12.5}],"$version":"1"}; lists that share their entries are stored so.
+    void Describe(Description& d);
 
     /// Whether both refer to the same entries. Amounts are not compared.
     friend bool operator==(const AmountList& a, const AmountList& b) { return a.R == b.R; }

@@ -1,10 +1,17 @@
 #include "game/lib/BuildingList.h"
 
+#include "game/lib/Description.h"
+
 namespace game {
 
 void BuildingList::AddValues(const BuildingList& other) {
     Own();
     AddAll(other, 1);
+}
+
+void BuildingList::Describe(Description& d) {
+    AmountList::Describe(d);
+    d.AfterReading(&BuildingList::OnAfterDeserialize);
 }
 
 void BuildingList::OnAfterDeserialize() {

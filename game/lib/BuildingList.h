@@ -31,6 +31,7 @@ public:
 
     /// Sorts and merges what was read from a file.
     void OnAfterDeserialize();
+    void Describe(Description& d);
 };
 
 }  // namespace game

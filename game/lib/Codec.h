@@ -105,7 +105,7 @@ public:
     void Claim(engine::JsonValue from, size_t count, size_t bytesEach);
 
 private:
-    static constexpr size_t kMaxBytes = size_t{1} << 30;
+    static constexpr size_t kMaxBytes = size_t{256} << 20;
 
     std::unordered_map<std::string_view, engine::JsonValue> marked_;
     std::unordered_map<uint32_t, std::vector<std::pair<const Codec*, std::shared_ptr<void>>>> made_;

@@ -1,10 +1,22 @@
 #include "game/lib/Forms.h"
 
 #include "engine/time/DateText.h"
+#include "game/lib/Description.h"
 
 namespace game {
 
 using engine::JsonValue;
+
+void Describe(Description& d, engine::Vector2& vector) {
+    d("x", vector.x);
+    d("y", vector.y);
+}
+
+void Describe(Description& d, engine::Vector3& vector) {
+    d("x", vector.x);
+    d("y", vector.y);
+    d("z", vector.z);
+}
 
 void Form<std::string>::Read(RecordReader&, JsonValue from, std::string& value) {
     value = from.IsNull() ? std::string_view{} : from.AsString();

@@ -11,6 +11,7 @@
 #include <utility>
 #include <vector>
 
+#include "engine/base/Math.h"
 #include "engine/time/DateTime.h"
 #include "game/lib/Codec.h"
 #include "game/lib/EnumNames.h"
@@ -20,6 +21,9 @@ namespace game {
 
 template <class T>
 const Description& DescriptionOf();
+
+void Describe(Description& d, engine::Vector2& vector);
+void Describe(Description& d, engine::Vector3& vector);
 
 template <class T>
 concept Described = requires(T& record, Description& d) {

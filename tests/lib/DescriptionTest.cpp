@@ -1,0 +1,240 @@
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include "game/lib/Description.h"
+#include "game/lib/Enums.h"
+#include "game/lib/OrderedMap.h"
+#include "game/lib/ResourceList.h"
+#include "game/lib/StringSerializationApi.h"
+
+namespace game {
+namespace {
+
+using engine::JsonError;
+using StringSerializationApi::Deserialize;
+using testing::ThrowsMessage;
+
+template <class T>
+std::string Compact(const T& value) {
+    return StringSerializationApi::Serialize(value, true);
+}
+
+/// One member of every kind that can be stored.
+struct Everything {
+    int Number = 7;
+    double Amount = 0.5;
+    std::string Name;
+    BuildingType Building = BuildingType::Farm;
+    CellStates States{};
+    std::vector<bool> Flags;
+    std::optional<HexCoord> Cell;
+    OrderedMap<ResourceType, int> ByEnum;
+    OrderedMap<std::string, float> ByText;
+    OrderedMap<HexCoord, std::vector<int>> ByCell;
+    std::pair<int, int> Pair;
+    std::tuple<TerrainType, int> Tuple;
+    engine::TimeSpan Span;
+
+    void Describe(Description& d) {
+        d("N", Number);
+        d("Amount", Amount);
+        d("Name", Name);
+        d("Building", Building);
+        d("States", States);
+        d("Flags", Flags);
+        d("Cell", Cell);
+        d("ByEnum", ByEnum);
+        d("ByText", ByText);
+        d("ByCell", ByCell);
+        d("Pair", Pair);
+        d("Tuple", Tuple);
+        d("Span", Span);
+    }
+};
+
+TEST(Description, WritesAndReadsEveryKindOfMember) {
+    Everything all;
+    all.Name = "a \"b\"";
+    all.States = CellStates::Upgradable | CellStates::ContentLocked;
+    all.Flags = {true, false};
+    all.Cell = HexCoord{3, -2};
+    all.ByEnum[ResourceType::Wood] = 2;
+    all.ByEnum[ResourceType::Food] = 1;
+    all.ByText["x"] = 0.1f;
+    all.ByCell[{1, 2}] = {5, 6};
+    all.Pair = {8, 9};
+    all.Tuple = {TerrainType::Forest, 4};
+    all.Span = engine::TimeSpan::FromSeconds(90061.5);
+
+    const std::string text = Compact(all);
+    EXPECT_EQ(text, R"({"N":7,"Amount":0.5,"Name":"a \"b\"","Building":"Farm","States":"Upgradable,ContentLocked",)"
+                    R"("Flags":[true,false],"Cell":{"x":3,"y":-2},"ByEnum":{"Wood":2,"Food":1},"ByText":{"x":0.1},)"
+                    R"("ByCell":[{"Key":{"x":1,"y":2},"Value":[5,6]}],"Pair":{"Key":8,"Value":9},)"
+                    R"("Tuple":{"Item1":"Forest","Item2":4},"Span":"1.01:01:01.5000000"})");
+    EXPECT_EQ(Compact(Deserialize<Everything>(text)), text);
+}
+
+TEST(Description, MissingKeysKeepTheDefaultAndUnknownOnesArePassedOver) {
+    const auto read =
+        Deserialize<Everything>(R"({"New":[{}],"Building":2,"Name":null,"ByEnum":null,"States":"","$id":"0"})");
+    EXPECT_EQ(read.Number, 7);
+    EXPECT_EQ(read.Building, BuildingType::Woodcutter);
+    EXPECT_FALSE(read.Cell);
+}
+
+TEST(Description, TypeConfusedTextsNameThePlace) {
+    const struct {
+        const char *text, *error;
+    } kCases[] = {
+        {"[]", "the text: expected Object but got Array"},
+        {R"({"N":"x"})", "N: expected Int64 but got String"},
+        {R"({"N":4294967296})", "N: the number is out of range"},
+        {R"({"Building":"Palace"})", "Building: unknown name of an enumeration"},
+        {R"({"Building":9999})", "Building: unknown number of an enumeration"},
+        {R"({"States":"Upgradable,"})", "none"},
+        {R"({"States":"Upgradable,Sad"})", "States: unknown name of an enumeration"},
+        {R"({"ByEnum":{"Wood":1,"Gold":2}})", "ByEnum.Gold: unknown name of an enumeration"},
+        {R"({"ByCell":[{"Key":{"x":1,"y":2}}]})", "ByCell[0]: has no key \"Value\""},
+        {R"({"ByCell":[{"Key":{"y":1}}]})",
+         "ByCell[0].Key: HexCoordConverter requires a <x> key in the data {\"y\":1}"},
+        {R"({"Cell":{"x":3.5,"y":1}})", "Cell.x: HexCoordConverter expected Int64 but got Double in 3.5"},
+        {R"({"Span":"1:2"})", "Span: expected a time span"},
+    };
+    for (const auto& [text, error] : kCases) {
+        std::string message = "none";
+        try {
+            Deserialize<Everything>(text);
+        } catch (const JsonError& caught) {
+            message = caught.what();
+        }
+        EXPECT_EQ(message, error) << text;
+    }
+    EXPECT_EQ(Deserialize<HexCoord>(R"({"x":3})"), (HexCoord{3, 0}));
+}
+
+struct TableV1 {
+    std::vector<double> Amount;
+    void Describe(Description& d) { d("Amount", Amount); }
+};
+
+struct Table {
+    ResourceList Amount;
+    std::vector<BuildingType> Buildings;
+    void Describe(Description& d);
+};
+
+void FromV1(const TableV1& old, Table& now) { now.Amount.FromOldList(old.Amount); }
+
+void Table::Describe(Description& d) {
+    d.Version("2").Old("1", &FromV1);
+    d("Amount", Amount).Required();
+    d.ListOrOne("Buildings", Buildings);
+}
+
+TEST(Description, ReadsOlderVersions) {
+    const std::string now = R"({"Amount":{"R":[{"T":"Wood","V":12.5}],"$version":"1"},"Buildings":[],"$version":"2"})";
+    EXPECT_EQ(Compact(Deserialize<Table>(now)), now);
+    EXPECT_EQ(Compact(Deserialize<Table>(R"({"Amount":[0.0,12.5],"$version":"1"})")), now);
+
+    const auto old = Deserialize<Table>(R"({"Amount":{"R":null},"Buildings":"Castle"})");
+    EXPECT_EQ(old.Buildings, std::vector{BuildingType::Castle});
+
+    EXPECT_THAT([] { Deserialize<Table>(R"({"Buildings":[]})"); },
+                ThrowsMessage<JsonError>("the text: has no key \"Amount\""));
+    EXPECT_THAT([] { Deserialize<Table>(R"({"Amount":{},"$version":"3"})"); },
+                ThrowsMessage<JsonError>("$version: unknown version"));
+}
+
+struct Item {
+    virtual ~Item() = default;
+    std::string Id;
+    void Describe(Description& d);
+};
+struct Coffer : Item {
+    float Factor = 1;
+    void Describe(Description& d) {
+        Item::Describe(d);
+        d.Class("Code.Coffer");
+        d("Factor", Factor);
+    }
+};
+struct Reroll : Item {
+    void Describe(Description& d) {
+        Item::Describe(d);
+        d.Class("Code.Reroll");
+    }
+};
+void Item::Describe(Description& d) {
+    d.Class("Code.Item").Subclasses<Item, Coffer, Reroll>();
+    d("Id", Id);
+}
+
+TEST(Description, TheTagChoosesAmongDeclaredSubclasses) {
+    using Items = OrderedMap<std::string, std::shared_ptr<const Item>>;
+    const std::string text = R"({"b":{"Id":"b","Factor":2.5,"$type":"Code.Coffer"},"a":{"Id":"a"},"c":null})";
+    const auto items = Deserialize<Items>(text);
+    EXPECT_EQ(dynamic_cast<const Coffer&>(*items.at("b")).Factor, 2.5f);
+    EXPECT_EQ(Compact(items), text);
+
+    EXPECT_THROW(Deserialize<Items>(R"({"b":{"$type":"Code.Everything"}})"), JsonError);
+    EXPECT_THROW(Deserialize<std::shared_ptr<Coffer>>(R"({"$type":"Code.Reroll"})"), JsonError);
+}
+
+struct Node {
+    std::shared_ptr<Node> Left, Right;
+    std::shared_ptr<std::vector<int>> List;
+    void Describe(Description& d) {
+        d("L", Left);
+        d("R", Right);
+        d("List", List);
+    }
+};
+
+TEST(Description, SharedObjectsStayShared) {
+    const auto leaf = std::make_shared<Node>();
+    leaf->List = std::make_shared<std::vector<int>>(2, 7);
+    const Node root{leaf, leaf, leaf->List};
+
+    const std::string text = Compact(root);
+    EXPECT_EQ(
+        text,
+        R"({"L":{"L":null,"R":null,"List":{"$content":[7,7],"$id":"2"},"$id":"1"},"R":{"$ref":"1"},"List":{"$ref":"2"}})");
+    for (const bool compressed : {true, false}) {
+        const auto read = Deserialize<Node>(StringSerializationApi::Serialize(root, compressed));
+        EXPECT_EQ(read.Left, read.Right);
+        EXPECT_EQ(read.List, read.Left->List);
+        EXPECT_EQ(Compact(read), text);
+    }
+
+    // What is stored by value gets the values.
+    const auto lists = Deserialize<std::vector<std::vector<int>>>(R"([{"$content":[1,2],"$id":"0"},{"$ref":"0"}])");
+    EXPECT_EQ(lists[1], (std::vector{1, 2}));
+}
+
+struct Tree {
+    std::vector<Tree> Children;
+    void Describe(Description& d) { d("Children", Children); }
+};
+
+TEST(Description, HostileReferencesAreErrors) {
+    for (const char* text :
+         {R"({"L":{"$ref":"7"}})", R"({"L":{"$ref":"1"},"R":{"$id":"1"}})", R"({"L":{"$ref":"1"},"$id":"1"})",
+          R"({"L":{"$ref":1},"$id":1})", R"({"L":{"$id":"1"},"List":{"$ref":"1"}})"}) {
+        EXPECT_THROW(Deserialize<Node>(text), JsonError) << text;
+    }
+    const auto self = std::make_shared<Node>();
+    self->Left = self;
+    EXPECT_THROW(Compact(self), std::logic_error);
+    self->Left.reset();
+
+    // Each one holds the one before it twice: two thousand bytes that would fill any memory.
+    std::string text = R"([{"$id":"0"})";
+    for (int i = 1; i < 60; ++i) {
+        const std::string before = R"({"$ref":")" + std::to_string(i - 1) + R"("})";
+        text += R"(,{"Children":[)" + before + ',' + before + R"(],"$id":")" + std::to_string(i) + R"("})";
+    }
+    EXPECT_THROW(Deserialize<std::vector<Tree>>(text + ']'), JsonError);
+}
+
+}  // namespace
+}  // namespace game
