@@ -129,6 +129,13 @@ void RecordReader::Claim(JsonValue from, size_t count, size_t bytesEach) {
 void RecordReader::ReadRecord(JsonValue from, const Description& description, void* record) {
     from = Follow(from);
     if (from.IsNull()) return;
+    // References can nest deeper than the text itself.
+    if (++depth_ > engine::JsonDocument::kMaxDepth) from.Fail("nested too deeply");
+    ReadMembers(from, description, record);
+    --depth_;
+}
+
+void RecordReader::ReadMembers(JsonValue from, const Description& description, void* record) {
     if (!description.oldVersions_.empty()) {
         const JsonValue version = from.Find("$version");
         const auto isIts = [&](const auto& old) { return version && version.AsString() == old.version; };
@@ -143,8 +150,7 @@ void RecordReader::ReadRecord(JsonValue from, const Description& description, vo
             const auto member = std::ranges::find(members, key, &Description::Member::key);
             if (member == members.end()) {
                 const bool isForeign = key == "$version" && !description.version_.empty();
-                if (isForeign && value.AsString() != description.version_)
-                    value.Fail("unknown version of " + description.class_);
+                if (isForeign && value.AsString() != description.version_) value.Fail("unknown version");
                 continue;
             }
             expected = static_cast<size_t>(member - members.begin());

@@ -105,11 +105,14 @@ public:
     void Claim(engine::JsonValue from, size_t count, size_t bytesEach);
 
 private:
+    void ReadMembers(engine::JsonValue from, const Description& description, void* record);
+
     static constexpr size_t kMaxBytes = size_t{256} << 20;
 
     std::unordered_map<std::string_view, engine::JsonValue> marked_;
     std::unordered_map<uint32_t, std::vector<std::pair<const Codec*, std::shared_ptr<void>>>> made_;
     size_t claimed_ = 0;
+    int depth_ = 0;
 };
 
 }  // namespace game

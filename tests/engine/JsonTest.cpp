@@ -62,7 +62,7 @@ TEST(JsonNumber, IsWrittenWithTenSignificantDigits) {
 }
 
 TEST(JsonNumber, IsReadBackWhateverItsSize) {
-    for (const double value : {1.0, 1e-5, -123456.75, 1e300, INFINITY, -INFINITY}) {
+    for (const double value : std::initializer_list<double>{1, 1e-5, -123456.75, 1e300, INFINITY, -INFINITY}) {
         const std::string text = NumberText(value);
         EXPECT_EQ(JsonDocument(text).Root().AsDouble(), value) << text;
     }

@@ -55,7 +55,7 @@ struct Everything {
 TEST(Description, WritesAndReadsEveryKindOfMember) {
     Everything all;
     all.Name = "a \"b\"";
-    all.States = CellStates::Upgradable | CellStates::ContentLocked;
+    all.States = CellStates::HasCellBookmark | CellStates::IngressStalled;
     all.Flags = {true, false};
     all.Cell = HexCoord{3, -2};
     all.ByEnum[ResourceType::Wood] = 2;
@@ -67,10 +67,11 @@ TEST(Description, WritesAndReadsEveryKindOfMember) {
     all.Span = engine::TimeSpan::FromSeconds(90061.5);
 
     const std::string text = Compact(all);
-    EXPECT_EQ(text, R"({"N":7,"Amount":0.5,"Name":"a \"b\"","Building":"Farm","States":"Upgradable,ContentLocked",)"
-                    R"("Flags":[true,false],"Cell":{"x":3,"y":-2},"ByEnum":{"Wood":2,"Food":1},"ByText":{"x":0.1},)"
-                    R"("ByCell":[{"Key":{"x":1,"y":2},"Value":[5,6]}],"Pair":{"Key":8,"Value":9},)"
-                    R"("Tuple":{"Item1":"Forest","Item2":4},"Span":"1.01:01:01.5000000"})");
+    EXPECT_EQ(text,
+              R"({"N":7,"Amount":0.5,"Name":"a \"b\"","Building":"Farm","States":"IngressStalled,HasCellBookmark",)"
+              R"("Flags":[true,false],"Cell":{"x":3,"y":-2},"ByEnum":{"Wood":2,"Food":1},"ByText":{"x":0.1},)"
+              R"("ByCell":[{"Key":{"x":1,"y":2},"Value":[5,6]}],"Pair":{"Key":8,"Value":9},)"
+              R"("Tuple":{"Item1":"Forest","Item2":4},"Span":"1.01:01:01.5000000"})");
     EXPECT_EQ(Compact(Deserialize<Everything>(text)), text);
 }
 
@@ -91,8 +92,8 @@ TEST(Description, TypeConfusedTextsNameThePlace) {
         {R"({"N":4294967296})", "N: the number is out of range"},
         {R"({"Building":"Palace"})", "Building: unknown name of an enumeration"},
         {R"({"Building":9999})", "Building: unknown number of an enumeration"},
-        {R"({"States":"Upgradable,"})", "none"},
-        {R"({"States":"Upgradable,Sad"})", "States: unknown name of an enumeration"},
+        {R"({"States":"IngressStalled,"})", "none"},
+        {R"({"States":"IngressStalled,Sad"})", "States: unknown name of an enumeration"},
         {R"({"ByEnum":{"Wood":1,"Gold":2}})", "ByEnum.Gold: unknown name of an enumeration"},
         {R"({"ByCell":[{"Key":{"x":1,"y":2}}]})", "ByCell[0]: has no key \"Value\""},
         {R"({"ByCell":[{"Key":{"y":1}}]})",
@@ -227,13 +228,16 @@ TEST(Description, HostileReferencesAreErrors) {
     EXPECT_THROW(Compact(self), std::logic_error);
     self->Left.reset();
 
-    // Each one holds the one before it twice: two thousand bytes that would fill any memory.
-    std::string text = R"([{"$id":"0"})";
-    for (int i = 1; i < 60; ++i) {
-        const std::string before = R"({"$ref":")" + std::to_string(i - 1) + R"("})";
-        text += R"(,{"Children":[)" + before + ',' + before + R"(],"$id":")" + std::to_string(i) + R"("})";
+    // Each one holds the one before it, or holds it twice: small texts that would fill the stack, or any memory.
+    for (const auto& [count, times] : {std::pair{100000, 1}, {60, 2}}) {
+        std::string text = R"([{"$id":"0"})";
+        for (int i = 1; i < count; ++i) {
+            const std::string before = R"({"$ref":")" + std::to_string(i - 1) + R"("})";
+            text += R"(,{"Children":[)" + before + (times == 2 ? ',' + before : "") + R"(],"$id":")" +
+                    std::to_string(i) + R"("})";
+        }
+        EXPECT_THROW(Deserialize<std::vector<Tree>>(text + ']'), JsonError);
     }
-    EXPECT_THROW(Deserialize<std::vector<Tree>>(text + ']'), JsonError);
 }
 
 }  // namespace
