@@ -19,12 +19,13 @@ public:
 
     explicit EntityRange(Array* array) : array_(array) { ++array_->holders; }
     EntityRange(const EntityRange& other) : EntityRange(other.array_) {}
+    EntityRange(EntityRange&& other) noexcept : array_(std::exchange(other.array_, nullptr)) {}
     EntityRange& operator=(EntityRange other) noexcept {
         std::swap(array_, other.array_);
         return *this;
     }
     ~EntityRange() {
-        if (--array_->holders == 0) delete array_;
+        if (array_ && --array_->holders == 0) delete array_;
     }
 
     E* const* begin() const { return array_->entities.data(); }
