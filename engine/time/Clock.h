@@ -13,6 +13,7 @@ public:
     static constexpr float kLongestFrame = 0.33f;
 
     static Clock& Main();
+    Clock();
 
     float Time() const { return static_cast<float>(time_); }  // scaled seconds since the start
     double PreciseTime() const { return time_; }
@@ -37,8 +38,6 @@ public:
     double SecondsSinceFrameBegan() const;
 
 private:
-    Clock();
-
     double time_ = 0, realTime_ = 0;
     float delta_ = 0, unscaledDelta_ = 0, scale_ = 1;
     int64_t frame_ = 0;
