@@ -4,6 +4,7 @@
 #include "engine/base/Log.h"
 #include "engine/scene/Scenes.h"
 #include "engine/time/Routines.h"
+#include "tests/Allocations.h"
 
 namespace engine {
 namespace {
@@ -192,6 +193,29 @@ TEST_F(SceneTests, ScenesReplaceOneAnother) {
     EXPECT_TRUE(Scenes::Find("menu button"));
     EXPECT_TRUE(Scenes::Find("cell"));
     EXPECT_EQ(SceneObject::Create("new")->Path(), "map/new");
+}
+
+TEST_F(SceneTests, ASteadyFrameAllocatesNothing) {
+    const auto blink = [](SceneObject* object) -> Routine {
+        for (;;) {
+            co_await Seconds(0.01f);
+            object->SetActive(!object->IsActiveSelf());
+        }
+    };
+    for (int i = 0; i < 100; ++i) {
+        SceneObject* object = SceneObject::Create("object");
+        object->Add<Doer>([object] { object->SetLocalPosition(object->Position()); });
+        SceneObject* child = SceneObject::Create("child", object);
+        child->Add<Doer>([] {});
+        Component* caller = object->Add<Component>();
+        caller->StartRoutine(blink(child));
+        caller->CallRepeatedly(0, 0, [] {});
+    }
+    for (int i = 0; i < 10; ++i) RunFrame();
+    EXPECT_EQ(CountAllocations([] {
+                  for (int i = 0; i < 10; ++i) RunFrame();
+              }),
+              0);
 }
 
 }  // namespace

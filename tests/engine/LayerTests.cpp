@@ -1,0 +1,35 @@
+#include <filesystem>
+#include <fstream>
+#include <gtest/gtest.h>
+#include <string>
+
+namespace {
+
+constexpr std::string_view kLayers[] = {"engine/", "game/lib/", "game/entities/",
+                                        "game/"};  // each uses those before it
+
+/// The number of layers for a file that belongs to none.
+size_t LayerOf(std::string_view file) {
+    return static_cast<size_t>(std::ranges::find_if(kLayers, [&](auto layer) { return file.starts_with(layer); }) -
+                               std::begin(kLayers));
+}
+
+TEST(LayerTests, NoFileIncludesALayerAboveItsOwn) {
+    int includes = 0;
+    for (const char* top : {"engine", "game"}) {
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(top)) {
+            const std::string file = entry.path().string();
+            if (!file.ends_with(".h") && !file.ends_with(".cpp")) continue;
+            std::ifstream source(file);
+            for (std::string line; std::getline(source, line);) {
+                if (!line.starts_with("#include \"")) continue;
+                const std::string included = line.substr(10, line.rfind('"') - 10);
+                EXPECT_LE(LayerOf(included), LayerOf(file)) << file << " includes " << included;
+                ++includes;
+            }
+        }
+    }
+    EXPECT_GT(includes, 100);
+}
+
+}  // namespace
