@@ -100,7 +100,7 @@ private:
     }
     bool Next(char last) {
         const char c = Peek();
-        if (c != ',' && c != last) Fail(std::string("expected ',' or '") + last + "'");
+        if (c != ',' && c != last) Fail(last == ']' ? "expected ',' or ']'" : "expected ',' or '}'");
         ++at_;
         return c == ',';
     }
