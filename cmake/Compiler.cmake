@@ -4,7 +4,7 @@ set(CMAKE_CXX_STANDARD 20)
 set(CMAKE_CXX_STANDARD_REQUIRED ON)
 set(CMAKE_CXX_EXTENSIONS OFF)
 set(CMAKE_EXPORT_COMPILE_COMMANDS ON)
-set(CMAKE_CXX_FLAGS_DEBUG "-O1 -g1")
+set(CMAKE_CXX_FLAGS_DEBUG "-O0 -g1")  # with the sanitizers, -O1 would triple the time to compile
 set(CMAKE_CXX_FLAGS_RELEASE "-O2")
 
 # Amounts must come out the same on every machine, and infinity and NaN carry meaning.
@@ -33,7 +33,7 @@ if(CCACHE)
     add_compile_options(-fpch-preprocess)
     file(SHA1 ${CMAKE_SOURCE_DIR}/cmake/standard.h standard_checksum)
     file(WRITE ${CMAKE_BINARY_DIR}/CMakeFiles/engine.dir/cmake_pch.hxx.gch.sum
-        "${standard_checksum} ${CMAKE_CXX_COMPILER_VERSION} ${CMAKE_BUILD_TYPE} ${WAINWRIGHT_SANITIZER}\n")
+        "${standard_checksum} ${CMAKE_CXX_COMPILER_VERSION} ${CMAKE_BUILD_TYPE} ${CMAKE_CXX_FLAGS_DEBUG} ${WAINWRIGHT_SANITIZER}\n")
 endif()
 
 function(use_standard_header target)
