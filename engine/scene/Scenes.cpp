@@ -110,6 +110,8 @@ void Scenes::TellFocus(bool focused) { World::Get().TellFocus(focused); }
 
 void Scenes::TellQuit() { World::Get().TellQuit(); }
 
+bool Scenes::IsQuitting() { return World::Get().isQuitting; }
+
 void Scenes::UnloadAll() { World::Get().UnloadAll(); }
 
 }  // namespace engine

@@ -63,6 +63,8 @@ public:
     static void TellPaused(bool paused);
     static void TellFocus(bool focused);
     static void TellQuit();
+    /// From TellQuit until everything is unloaded: who is gone by now must not be made again.
+    static bool IsQuitting();
     /// Destroys every object of every scene, the kept ones too.
     static void UnloadAll();
 

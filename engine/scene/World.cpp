@@ -48,6 +48,7 @@ void World::UnloadAll() {
     EndDoomed();
     pendingLoads_.clear();
     fixedTime = 0;
+    isQuitting = false;
 }
 
 void World::LogFailure(const Component& component, const char* hook) {
@@ -71,6 +72,7 @@ void World::TellFocus(bool focused) {
     TellAll(SceneObject::kFocus, "OnFocus", [focused](Component& c) { c.OnFocus(focused); });
 }
 void World::TellQuit() {
+    isQuitting = true;
     TellAll(SceneObject::kQuit, "OnQuit", [](Component& c) { c.OnQuit(); });
 }
 

@@ -43,6 +43,7 @@ public:
     void TellPaused(bool paused);
     void TellFocus(bool focused);
     void TellQuit();
+    bool isQuitting = false;
 
     // The frame.
     enum Step { kFrame, kFixedStep, kLateFrame, kSteps };

@@ -1,0 +1,31 @@
+#pragma once
+#include <exception>
+#include <functional>
+#include <string>
+#include <string_view>
+
+namespace game {
+
+/// The log of the game. A line goes to the engine's log at once, and to the crash reporter as a breadcrumb, so that a
+/// report carries what happened before it. Any thread may log; breadcrumbs of other threads wait for the main thread.
+namespace Logger {
+
+void Debug(std::string_view text);
+void Error(std::string_view text);
+/// Logs the exception with all it has to tell and reports it as one that the game survived.
+void Exception(const std::exception& exception);
+
+/// Leaves a breadcrumb that is no line of the log. Main thread only.
+void CrashlyticsLog(std::string_view text);
+/// Hands over the breadcrumbs of other threads now, before a report is sent. Main thread only.
+void FlushLogs();
+
+/// Who gets breadcrumbs and survived exceptions, always on the main thread.
+struct CrashReporter {
+    std::function<void(std::string_view text)> log;
+    std::function<void(std::string_view details)> recordException;
+};
+void SetCrashReporter(CrashReporter reporter);
+
+}  // namespace Logger
+}  // namespace game
