@@ -25,7 +25,8 @@ public:
     void Use(const ParameterBlock& values = {});
     // For the program in use. Numbers and texture units take x. A name that the shader does not read is no error.
     void Set(ParameterId id, const Vector4& value);
-    void Set(ParameterId id, const Matrix4& matrix);
+    void Set(ParameterId id, float value) { Set(id, Vector4{value, 0, 0, 0}); }
+    void SetMatrix(ParameterId id, const Matrix4& matrix);
 
 private:
     struct Uniform {

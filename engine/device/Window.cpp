@@ -1,0 +1,98 @@
+#include "engine/device/Window.h"
+
+#include <SDL.h>
+#include <cstdlib>
+#include <epoxy/gl.h>
+
+#include "engine/base/Log.h"
+
+namespace engine {
+namespace {
+
+constexpr float kUsualDpi = 96;
+
+SDL_Window* AsWindow(void* window) { return static_cast<SDL_Window*>(window); }
+
+bool HasDisplay() { return std::getenv("DISPLAY") || std::getenv("WAYLAND_DISPLAY"); }
+
+bool Failed(const char* what) {
+    Log::Warning(std::string(what) + ": " + SDL_GetError());
+    return false;
+}
+
+void ReportProblem(GLenum, GLenum type, GLuint, GLenum severity, GLsizei, const GLchar* text, const void*) {
+    if (type == GL_DEBUG_TYPE_ERROR || severity == GL_DEBUG_SEVERITY_HIGH) Log::Error(std::string("OpenGL: ") + text);
+}
+
+}  // namespace
+
+Window& Window::Main() {
+    static Window window;
+    return window;
+}
+
+void Window::Open(const Options& options) {
+    width_ = options.width;
+    height_ = options.height;
+    if (window_) return Resize(options.width, options.height);
+    if (!OpenWithContext(options)) Log::Warning("The game runs without pictures.");
+}
+
+bool Window::OpenWithContext(const Options& options) {
+    if (!SDL_WasInit(SDL_INIT_VIDEO)) {
+        const bool unseen = options.headless || !HasDisplay();
+        if (SDL_VideoInit(unseen ? "offscreen" : nullptr) != 0 && SDL_VideoInit("offscreen") != 0)
+            return Failed("No window");
+    }
+    // One more user than there are windows: the driver stays loaded, so that a leak checker can name what it finds.
+    if (SDL_GL_LoadLibrary(nullptr) != 0) return Failed("No OpenGL");
+
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
+    SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
+    window_ = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, options.width,
+                               options.height, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+    if (!window_) return Failed("No window");
+    context_ = SDL_GL_CreateContext(AsWindow(window_));
+    if (!context_) return Failed("No OpenGL 3.3");
+
+    if (epoxy_has_gl_extension("GL_KHR_debug")) {
+        glEnable(GL_DEBUG_OUTPUT);
+        glDebugMessageCallback(ReportProblem, nullptr);
+    }
+    return true;
+}
+
+int Window::Width() const {
+    int width = width_;
+    if (window_) SDL_GL_GetDrawableSize(AsWindow(window_), &width, nullptr);
+    return width;
+}
+
+int Window::Height() const {
+    int height = height_;
+    if (window_) SDL_GL_GetDrawableSize(AsWindow(window_), nullptr, &height);
+    return height;
+}
+
+void Window::Resize(int width, int height) {
+    width_ = width;
+    height_ = height;
+    if (window_) SDL_SetWindowSize(AsWindow(window_), width, height);
+}
+
+float Window::Dpi() const {
+    float dpi = 0;
+    if (window_) SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(AsWindow(window_)), &dpi, nullptr, nullptr);
+    return dpi > 0 ? dpi : kUsualDpi;
+}
+
+void Window::SetVerticalSync(int refreshes) {
+    if (context_) SDL_GL_SetSwapInterval(refreshes);
+}
+
+void Window::Present() {
+    if (context_) SDL_GL_SwapWindow(AsWindow(window_));
+}
+
+}  // namespace engine

@@ -1,0 +1,228 @@
+#include "engine/render/MeshLibrary.h"
+
+#include <algorithm>
+#include <charconv>
+#include <map>
+#include <memory>
+#include <optional>
+#include <stdexcept>
+
+#include "engine/base/Log.h"
+#include "engine/render/Solids.h"
+#include "engine/storage/Resources.h"
+
+namespace engine {
+namespace {
+
+using Words = std::vector<std::string_view>;
+
+/// One line of a part: a solid, or with no solid the use of another part.
+struct Item {
+    const SolidKind* solid = nullptr;
+    std::string name;  // of the colour or the part
+    std::array<float, kMostSolidNumbers> numbers{};
+};
+
+struct Part {
+    std::vector<Item> items;
+    std::string ground, category;  // of a tile
+    bool IsTile() const { return !ground.empty(); }
+};
+
+template <class T>
+using ByName = std::map<std::string, T, std::less<>>;
+
+ByName<Color> colors;
+ByName<Part> parts;
+ByName<std::unique_ptr<Mesh>> meshes;
+
+const Item kStandIn{SolidKind::Find("ball"), "pink", {0, 0, 0, .2f, .4f}};
+
+template <class T>
+T* FindIn(ByName<T>& map, std::string_view name) {
+    const auto found = map.find(name);
+    return found == map.end() ? nullptr : &found->second;
+}
+
+bool IsCategoryColor(std::string_view name) { return name == "accent" || name == "trim"; }
+
+std::runtime_error Unknown(std::string_view what, std::string_view name) {
+    return std::runtime_error("there is no " + std::string(what) + " \"" + std::string(name) + "\"");
+}
+
+float ParseNumber(std::string_view word) {
+    float value = 0;
+    const auto [end, error] = std::from_chars(word.data(), word.data() + word.size(), value);
+    if (error != std::errc() || end != word.data() + word.size() || !std::isfinite(value))
+        throw std::runtime_error("\"" + std::string(word) + "\" is no number");
+    return value;
+}
+
+Color ParseColor(std::string_view hex) {
+    uint32_t value = 0;
+    const auto [end, error] = std::from_chars(hex.data(), hex.data() + hex.size(), value, 16);
+    if (error != std::errc() || end != hex.data() + hex.size() || hex.size() != 6)
+        throw std::runtime_error("\"" + std::string(hex) + "\" is no colour");
+    return Color::Hex(value);
+}
+
+/// Reads one file, line by line.
+class Reader {
+public:
+    void ReadLine(const Words& words) {
+        if (words[0] == "colour" && words.size() == 3) {
+            colors[std::string(words[1])] = ParseColor(words[2]);
+        } else if (words[0] == "part" && words.size() == 2) {
+            Begin(words[1], {});
+        } else if (words[0] == "tile" && (words.size() == 3 || words.size() == 4)) {
+            for (const char* face : {"Top", "Lip", "Side"}) CheckColor(std::string(words[2]) + face);
+            Begin(words[1], {{}, std::string(words[2]), std::string(words.size() == 4 ? words[3] : "")});
+        } else {
+            ReadItem(words);
+        }
+    }
+
+    void AddStandIn() {
+        if (part_) part_->items.push_back(kStandIn);
+    }
+
+private:
+    void Begin(std::string_view name, Part part) {
+        part_ = &(parts[std::string(name)] = std::move(part));
+        name_ = name;
+    }
+
+    void ReadItem(const Words& words) {
+        if (!part_) throw std::runtime_error("a solid outside of a part");
+        const bool isUse = words[0] == "use";
+        const SolidKind* solid = SolidKind::Find(words[0]);
+        if (!solid && !isUse) throw Unknown("solid", words[0]);
+        const size_t fewest = isUse ? 3 : solid->fewestNumbers, most = isUse ? 5 : solid->mostNumbers;
+        if (words.size() < fewest + 2 || words.size() > most + 2) throw std::runtime_error("too few or too many words");
+        if (isUse && (words[1] == name_ || !parts.contains(words[1]))) throw Unknown("part", words[1]);
+        if (!isUse && !IsCategoryColor(words[1])) CheckColor(words[1]);
+
+        Item item{solid, std::string(words[1])};
+        if (isUse) item.numbers[3] = 1;
+        for (size_t i = 2; i < words.size(); ++i) item.numbers[i - 2] = ParseNumber(words[i]);
+        part_->items.push_back(item);
+    }
+
+    static void CheckColor(std::string_view name) {
+        if (!colors.contains(name)) throw Unknown("colour", name);
+    }
+
+    Part* part_ = nullptr;
+    std::string name_;
+};
+
+Words Split(std::string_view line) {
+    constexpr std::string_view kSpace = " \t\r";
+    Words words;
+    line = line.substr(0, line.find('#'));
+    for (size_t from = line.find_first_not_of(kSpace); from != line.npos; from = line.find_first_not_of(kSpace, from)) {
+        const size_t to = std::min(line.find_first_of(kSpace, from), line.size());
+        words.push_back(line.substr(from, to - from));
+        from = to;
+    }
+    return words;
+}
+
+/// Builds one mesh on its ground and in the colours of its category.
+class Builder {
+public:
+    Builder(std::string_view ground, std::string_view category) : ground_(ground), category_(category) {}
+
+    void AddGround(bool isPlainLand) {
+        AppendGround(mesh_->vertices, GroundColor("Top"), GroundColor("Lip"), GroundColor("Side"));
+        const Part* decoration = FindIn(parts, "ground" + ground_);
+        if (decoration && !isPlainLand) AddPart(*decoration, {});
+    }
+
+    void AddPart(const Part& part, const Matrix4& place) {
+        for (const Item& item : part.items) {
+            const auto& n = item.numbers;
+            if (item.solid) {
+                item.solid->append(mesh_->vertices, n, PaintOf(item), place);
+                continue;
+            }
+            const Quaternion turned = Quaternion::AroundAxis({0, 1, 0}, -n[4]);
+            AddPart(*FindIn(parts, item.name),
+                    place * Matrix4::Placement({n[0], n[1], n[2]}, turned, {n[3], n[3], n[3]}));
+        }
+    }
+
+    std::unique_ptr<Mesh> Finish() {
+        Vector3 low = mesh_->vertices.empty() ? Vector3{} : mesh_->vertices[0].position, high = low;
+        for (const MeshVertex& vertex : mesh_->vertices) {
+            const Vector3 p = vertex.position;
+            low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
+            high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
+        }
+        mesh_->center = Lerp(low, high, 0.5f);
+        for (const MeshVertex& vertex : mesh_->vertices)
+            mesh_->radius = std::max(mesh_->radius, (vertex.position - mesh_->center).Length());
+        return std::move(mesh_);
+    }
+
+private:
+    Color GroundColor(std::string_view face) const { return *FindIn(colors, ground_ + std::string(face)); }
+
+    Paint PaintOf(const Item& item) const {
+        std::string name = item.name;
+        if (name == "accent") name = category_ + "Roof";
+        if (name == "trim") name = category_ + "Trim";
+        const Color* color = FindIn(colors, name);
+        Paint paint{color ? *color : Color::Hex(0xFF00FF), name.starts_with("glow")};
+        return paint;
+    }
+
+    std::string ground_, category_;
+    std::unique_ptr<Mesh> mesh_ = std::make_unique<Mesh>();
+};
+
+std::unique_ptr<Mesh> Build(std::string_view name, std::string_view category) {
+    const Part* part = FindIn(parts, name);
+    std::string_view ground;
+    if (!part) {
+        ground = name.substr(0, name.find('_'));
+        part = ground.size() < name.size() ? FindIn(parts, name.substr(ground.size() + 1)) : nullptr;
+        if (!part || !part->IsTile() || !colors.contains(std::string(ground) + "Top")) return nullptr;
+    } else if (part->IsTile()) {
+        ground = part->ground;
+    }
+
+    Builder builder(ground, category.empty() ? part->category : category);
+    if (part->IsTile()) builder.AddGround(name == ground);
+    builder.AddPart(*part, {});
+    return builder.Finish();
+}
+
+}  // namespace
+
+void MeshLibrary::Load(std::string_view path) {
+    const auto text = Resources::Text(path);
+    if (!text) return Log::Error(std::string(path) + ": there is no such file");
+
+    Reader reader;
+    int number = 0;
+    for (size_t from = 0; from < text->size(); from = std::min(text->find('\n', from), text->size()) + 1) {
+        ++number;
+        const Words words = Split(std::string_view(*text).substr(from, text->find('\n', from) - from));
+        if (words.empty()) continue;
+        try {
+            reader.ReadLine(words);
+        } catch (const std::runtime_error& problem) {
+            Log::Error(std::string(path) + ":" + std::to_string(number) + ": " + problem.what());
+            reader.AddStandIn();
+        }
+    }
+}
+
+const Mesh* MeshLibrary::Find(std::string_view name, std::string_view category) {
+    const std::string key = std::string(name) + " " + std::string(category);
+    const auto known = meshes.find(key);
+    return (known != meshes.end() ? known : meshes.emplace(key, Build(name, category)).first)->second.get();
+}
+
+}  // namespace engine

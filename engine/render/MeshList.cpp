@@ -1,0 +1,191 @@
+#include "engine/render/MeshList.h"
+
+#include <algorithm>
+#include <epoxy/gl.h>
+#include <map>
+
+#include "engine/render/Light.h"
+#include "engine/render/Shader.h"
+
+namespace engine {
+namespace {
+
+constexpr size_t kChunkVertices = 3 * 64;
+
+/// Numbers that shaders read by their place, on a texture unit of their own.
+struct BufferTexture {
+    BufferTexture(int textureUnit, GLenum texelFormat) : unit(textureUnit), format(texelFormat) {
+        glGenBuffers(1, &buffer);
+        glGenTextures(1, &texture);
+    }
+    void Fill(const void* data, size_t size, GLenum usage) const {
+        glBindBuffer(GL_TEXTURE_BUFFER, buffer);
+        glBufferData(GL_TEXTURE_BUFFER, static_cast<GLsizeiptr>(size), data, usage);
+    }
+    void Bind() const {
+        glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(unit));
+        glBindTexture(GL_TEXTURE_BUFFER, texture);
+        glTexBuffer(GL_TEXTURE_BUFFER, format, buffer);
+    }
+    int unit;
+    GLenum format;
+    GLuint buffer = 0, texture = 0;
+};
+
+constexpr int kMeshUnit = 0, kInstanceUnit = 1;
+
+struct Store {
+    std::vector<MeshVertex> vertices;
+    std::map<const Mesh*, StoredMesh> places;
+    bool hasGrown = false;
+};
+
+Store& MeshStore() {
+    static Store store;
+    return store;
+}
+
+/// What stays on the graphics card from frame to frame.
+struct Card {
+    BufferTexture meshes{kMeshUnit, GL_RGBA32UI}, instances{kInstanceUnit, GL_RGBA32F};
+    GLuint vertexArray = 0, chunks = 0;
+
+    Card() {
+        glGenVertexArrays(1, &vertexArray);
+        glBindVertexArray(vertexArray);
+        glGenBuffers(1, &chunks);
+        glEnableVertexAttribArray(0);
+        glVertexAttribDivisor(0, 1);
+    }
+    static Card& Main() {
+        static Card card;
+        return card;
+    }
+    void Bind() const {
+        meshes.Bind();
+        instances.Bind();
+        glBindVertexArray(vertexArray);
+        glBindBuffer(GL_ARRAY_BUFFER, chunks);
+    }
+};
+
+Vector4 Pack(Color color) { return {color.r, color.g, color.b, color.a}; }
+Vector4 Pack(Vector3 v, float w = 0) { return {v.x, v.y, v.z, w}; }
+
+void SetView(Shader& shader, const WorldView& view) {
+    static const ParameterId toClip("toClip"), toShadowMap("toShadowMap"), shadowSoftness("shadowSoftness");
+    static const ParameterId toSun("toSun"), sun("sun"), sky("sky"), ground("ground");
+    static const ParameterId lowland("lowland"), haze("haze"), focus("focus"), hazeRange("hazeRange"),
+        lowestShown("lowestShown");
+    static const ParameterId meshes("meshes"), instances("instances"), shadowMap("shadowMap");
+    const Light& light = Light::Main();
+    shader.SetMatrix(toClip, view.toClip);
+    shader.SetMatrix(toShadowMap, view.toShadowMap);
+    shader.Set(shadowSoftness, view.shadowSoftness);
+    shader.Set(toSun, Pack(light.toSun.Normalized()));
+    shader.Set(sun, Pack(light.sun));
+    shader.Set(sky, Pack(light.sky));
+    shader.Set(ground, Pack(light.ground));
+    shader.Set(lowland, Pack(light.lowland.WithAlpha(view.hasHaze ? light.lowlandShare / light.lowest : 0)));
+    shader.Set(haze, Pack(light.haze.WithAlpha(view.hasHaze ? 1 : 0)));
+    shader.Set(focus, Pack(view.focus));
+    shader.Set(hazeRange, Vector4{light.hazeStart, light.hazeEnd});
+    shader.Set(lowestShown, view.lowestShown);
+    shader.Set(meshes, kMeshUnit);
+    shader.Set(instances, kInstanceUnit);
+    shader.Set(shadowMap, kShadowMapUnit);
+}
+
+}  // namespace
+
+StoredMesh StoreMesh(const Mesh& mesh) {
+    Store& store = MeshStore();
+    const auto [place, isNew] = store.places.try_emplace(&mesh);
+    if (isNew) {
+        const size_t chunks = (mesh.vertices.size() + kChunkVertices - 1) / kChunkVertices;
+        place->second = {static_cast<uint32_t>(store.vertices.size() / kChunkVertices), static_cast<uint32_t>(chunks)};
+        store.vertices.insert(store.vertices.end(), mesh.vertices.begin(), mesh.vertices.end());
+        store.vertices.resize((place->second.firstChunk + chunks) * kChunkVertices);  // the rest has no area
+        store.hasGrown = true;
+    }
+    return place->second;
+}
+
+void MeshInstance::Place(const Matrix4& localToWorld) {
+    const auto& m = localToWorld.m;
+    for (size_t row = 0; row < 3; ++row) placement[row] = {m[row], m[4 + row], m[8 + row], m[12 + row]};
+}
+
+void MeshList::Clear() {
+    instances_.clear();
+    shadows_.clear();
+    for (Batch& batch : batches_) batch.chunks.clear();
+}
+
+void MeshList::Add(StoredMesh mesh, const MeshInstance& instance, const Material* material, bool isSeen,
+                   bool castsShadow) {
+    const uint32_t index = static_cast<uint32_t>(instances_.size());
+    instances_.push_back(instance);
+    std::vector<Chunk>* seen = isSeen ? &BatchOf(material).chunks : nullptr;
+    for (uint32_t i = 0; i < mesh.chunkCount; ++i) {
+        const Chunk chunk{(mesh.firstChunk + i) * static_cast<uint32_t>(kChunkVertices), index};
+        if (seen) seen->push_back(chunk);
+        if (castsShadow) shadows_.push_back(chunk);
+    }
+}
+
+MeshList::Batch& MeshList::BatchOf(const Material* material) {
+    for (Batch& batch : batches_)
+        if (batch.material == material) return batch;
+    return batches_.emplace_back(Batch{material, {}});
+}
+
+void MeshList::Upload() {
+    Card& card = Card::Main();
+    Store& store = MeshStore();
+    if (store.hasGrown)
+        card.meshes.Fill(store.vertices.data(), store.vertices.size() * sizeof(MeshVertex), GL_STATIC_DRAW);
+    store.hasGrown = false;
+    card.instances.Fill(instances_.data(), instances_.size() * sizeof(MeshInstance), GL_STREAM_DRAW);
+
+    size_t count = shadows_.size();
+    for (const Batch& batch : batches_) count += batch.chunks.size();
+    glBindBuffer(GL_ARRAY_BUFFER, card.chunks);
+    glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(count * sizeof(Chunk)), nullptr, GL_STREAM_DRAW);
+    size_t first = 0;
+    const auto append = [&](const std::vector<Chunk>& chunks) {
+        glBufferSubData(GL_ARRAY_BUFFER, static_cast<GLintptr>(first * sizeof(Chunk)),
+                        static_cast<GLsizeiptr>(chunks.size() * sizeof(Chunk)), chunks.data());
+        first += chunks.size();
+    };
+    append(shadows_);
+    for (const Batch& batch : batches_) append(batch.chunks);
+}
+
+void MeshList::DrawShadows(const Matrix4& toClip) const {
+    Card::Main().Bind();
+    Shader& shader = Shader::Get("mesh", "shadow");
+    shader.Use();
+    SetView(shader, {toClip});
+    DrawChunks(0, shadows_.size());
+}
+
+void MeshList::Draw(const WorldView& view) const {
+    Card::Main().Bind();
+    size_t first = shadows_.size();
+    for (const auto& [material, chunks] : batches_) {
+        if (chunks.empty()) continue;
+        Shader& shader = material && material->shader ? *material->shader : Shader::Get("mesh");
+        shader.Use(material ? material->values : ParameterBlock());
+        SetView(shader, view);
+        DrawChunks(first, chunks.size());
+        first += chunks.size();
+    }
+}
+
+void MeshList::DrawChunks(size_t first, size_t count) {
+    glVertexAttribIPointer(0, 2, GL_UNSIGNED_INT, sizeof(Chunk), reinterpret_cast<const void*>(first * sizeof(Chunk)));
+    glDrawArraysInstanced(GL_TRIANGLES, 0, kChunkVertices, static_cast<GLsizei>(count));
+}
+
+}  // namespace engine
