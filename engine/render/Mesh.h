@@ -1,7 +1,7 @@
 #pragma once
+#include <array>
 #include <cstdint>
-#include <string>
-#include <vector>
+#include <span>
 
 #include "engine/base/Math.h"
 
@@ -13,15 +13,32 @@ struct MeshVertex {
     uint32_t color =
         0;  // RGB, red in the lowest byte; the highest byte says how much the light counts, 0 for what glows
     Vector3 normal;
-    uint32_t fadeTo = 0;  // the colour to which foam comes and goes; 0 for everything else
+    uint32_t fadeTo = 0;  // the colour into which foam comes and goes; 0 for everything else
 };
 static_assert(sizeof(MeshVertex) == 32);
 
-/// Flat triangles, three vertices each, inside a sphere.
-struct Mesh {
-    std::vector<MeshVertex> vertices;
-    Vector3 center;
-    float radius = 0;
+/// An upright box; all zero for nothing.
+struct Bounds {
+    Vector3 center, extents;  // the extents are half its size
+
+    std::array<Vector3, 8> Corners() const;
+};
+
+/// Flat triangles, three vertices each. They lie in the store that all meshes share, in chunks of one size.
+class Mesh {
+public:
+    explicit Mesh(std::span<const MeshVertex> vertices);
+    Mesh(const Mesh&) = delete;
+    Mesh& operator=(const Mesh&) = delete;
+    ~Mesh();
+
+    const Bounds& Box() const { return bounds_; }
+    uint32_t FirstChunk() const { return firstChunk_; }
+    uint32_t ChunkCount() const { return chunkCount_; }
+
+private:
+    Bounds bounds_;
+    uint32_t firstChunk_, chunkCount_;
 };
 
 }  // namespace engine

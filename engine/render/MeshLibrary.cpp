@@ -134,7 +134,7 @@ public:
     Builder(std::string_view ground, std::string_view category) : ground_(ground), category_(category) {}
 
     void AddGround(bool isPlainLand) {
-        AppendGround(mesh_->vertices, GroundColor("Top"), GroundColor("Lip"), GroundColor("Side"));
+        AppendGround(vertices_, GroundColor("Top"), GroundColor("Lip"), GroundColor("Side"));
         const Part* decoration = FindIn(parts, "ground" + ground_);
         if (decoration && !isPlainLand) AddPart(*decoration, {});
     }
@@ -143,7 +143,7 @@ public:
         for (const Item& item : part.items) {
             const auto& n = item.numbers;
             if (item.solid) {
-                item.solid->append(mesh_->vertices, n, PaintOf(item), place);
+                item.solid->append(vertices_, n, PaintOf(item), place);
                 continue;
             }
             const Quaternion turned = Quaternion::AroundAxis({0, 1, 0}, -n[4]);
@@ -152,18 +152,7 @@ public:
         }
     }
 
-    std::unique_ptr<Mesh> Finish() {
-        Vector3 low = mesh_->vertices.empty() ? Vector3{} : mesh_->vertices[0].position, high = low;
-        for (const MeshVertex& vertex : mesh_->vertices) {
-            const Vector3 p = vertex.position;
-            low = {std::min(low.x, p.x), std::min(low.y, p.y), std::min(low.z, p.z)};
-            high = {std::max(high.x, p.x), std::max(high.y, p.y), std::max(high.z, p.z)};
-        }
-        mesh_->center = Lerp(low, high, 0.5f);
-        for (const MeshVertex& vertex : mesh_->vertices)
-            mesh_->radius = std::max(mesh_->radius, (vertex.position - mesh_->center).Length());
-        return std::move(mesh_);
-    }
+    std::unique_ptr<Mesh> Finish() const { return std::make_unique<Mesh>(vertices_); }
 
 private:
     Color GroundColor(std::string_view face) const { return *FindIn(colors, ground_ + std::string(face)); }
@@ -178,7 +167,7 @@ private:
     }
 
     std::string ground_, category_;
-    std::unique_ptr<Mesh> mesh_ = std::make_unique<Mesh>();
+    std::vector<MeshVertex> vertices_;
 };
 
 std::unique_ptr<Mesh> Build(std::string_view name, std::string_view category) {

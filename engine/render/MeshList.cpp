@@ -2,68 +2,38 @@
 
 #include <algorithm>
 #include <epoxy/gl.h>
-#include <map>
 
 #include "engine/render/Light.h"
+#include "engine/render/MeshStore.h"
 #include "engine/render/Shader.h"
 
 namespace engine {
 namespace {
 
-constexpr size_t kChunkVertices = 3 * 64;
-
-/// Numbers that shaders read by their place, on a texture unit of their own.
-struct BufferTexture {
-    BufferTexture(int textureUnit, GLenum texelFormat) : unit(textureUnit), format(texelFormat) {
-        glGenBuffers(1, &buffer);
-        glGenTextures(1, &texture);
-    }
-    void Fill(const void* data, size_t size, GLenum usage) const {
-        glBindBuffer(GL_TEXTURE_BUFFER, buffer);
-        glBufferData(GL_TEXTURE_BUFFER, static_cast<GLsizeiptr>(size), data, usage);
-    }
-    void Bind() const {
-        glActiveTexture(GL_TEXTURE0 + static_cast<GLenum>(unit));
-        glBindTexture(GL_TEXTURE_BUFFER, texture);
-        glTexBuffer(GL_TEXTURE_BUFFER, format, buffer);
-    }
-    int unit;
-    GLenum format;
-    GLuint buffer = 0, texture = 0;
-};
-
 constexpr int kMeshUnit = 0, kInstanceUnit = 1;
-
-struct Store {
-    std::vector<MeshVertex> vertices;
-    std::map<const Mesh*, StoredMesh> places;
-    bool hasGrown = false;
-};
-
-Store& MeshStore() {
-    static Store store;
-    return store;
-}
 
 /// What stays on the graphics card from frame to frame.
 struct Card {
-    BufferTexture meshes{kMeshUnit, GL_RGBA32UI}, instances{kInstanceUnit, GL_RGBA32F};
-    GLuint vertexArray = 0, chunks = 0;
+    GLuint vertexArray = 0, chunks = 0, instances = 0, instanceTexture = 0;
 
     Card() {
+        glGenBuffers(1, &chunks);
+        glGenBuffers(1, &instances);
+        glGenTextures(1, &instanceTexture);
         glGenVertexArrays(1, &vertexArray);
         glBindVertexArray(vertexArray);
-        glGenBuffers(1, &chunks);
         glEnableVertexAttribArray(0);
         glVertexAttribDivisor(0, 1);
     }
-    static Card& Main() {
-        static Card card;
+    static const Card& Main() {
+        static const Card card;
         return card;
     }
     void Bind() const {
-        meshes.Bind();
-        instances.Bind();
+        MeshStore::Main().Bind(kMeshUnit);
+        glActiveTexture(GL_TEXTURE0 + kInstanceUnit);
+        glBindTexture(GL_TEXTURE_BUFFER, instanceTexture);
+        glTexBuffer(GL_TEXTURE_BUFFER, GL_RGBA32F, instances);
         glBindVertexArray(vertexArray);
         glBindBuffer(GL_ARRAY_BUFFER, chunks);
     }
@@ -98,19 +68,6 @@ void SetView(Shader& shader, const WorldView& view) {
 
 }  // namespace
 
-StoredMesh StoreMesh(const Mesh& mesh) {
-    Store& store = MeshStore();
-    const auto [place, isNew] = store.places.try_emplace(&mesh);
-    if (isNew) {
-        const size_t chunks = (mesh.vertices.size() + kChunkVertices - 1) / kChunkVertices;
-        place->second = {static_cast<uint32_t>(store.vertices.size() / kChunkVertices), static_cast<uint32_t>(chunks)};
-        store.vertices.insert(store.vertices.end(), mesh.vertices.begin(), mesh.vertices.end());
-        store.vertices.resize((place->second.firstChunk + chunks) * kChunkVertices);  // the rest has no area
-        store.hasGrown = true;
-    }
-    return place->second;
-}
-
 void MeshInstance::Place(const Matrix4& localToWorld) {
     const auto& m = localToWorld.m;
     for (size_t row = 0; row < 3; ++row) placement[row] = {m[row], m[4 + row], m[8 + row], m[12 + row]};
@@ -122,13 +79,13 @@ void MeshList::Clear() {
     for (Batch& batch : batches_) batch.chunks.clear();
 }
 
-void MeshList::Add(StoredMesh mesh, const MeshInstance& instance, const Material* material, bool isSeen,
+void MeshList::Add(const Mesh& mesh, const MeshInstance& instance, const Material* material, bool isSeen,
                    bool castsShadow) {
     const uint32_t index = static_cast<uint32_t>(instances_.size());
     instances_.push_back(instance);
     std::vector<Chunk>* seen = isSeen ? &BatchOf(material).chunks : nullptr;
-    for (uint32_t i = 0; i < mesh.chunkCount; ++i) {
-        const Chunk chunk{(mesh.firstChunk + i) * static_cast<uint32_t>(kChunkVertices), index};
+    for (uint32_t i = 0; i < mesh.ChunkCount(); ++i) {
+        const Chunk chunk{(mesh.FirstChunk() + i) * MeshStore::kChunkVertices, index};
         if (seen) seen->push_back(chunk);
         if (castsShadow) shadows_.push_back(chunk);
     }
@@ -141,12 +98,10 @@ MeshList::Batch& MeshList::BatchOf(const Material* material) {
 }
 
 void MeshList::Upload() {
-    Card& card = Card::Main();
-    Store& store = MeshStore();
-    if (store.hasGrown)
-        card.meshes.Fill(store.vertices.data(), store.vertices.size() * sizeof(MeshVertex), GL_STATIC_DRAW);
-    store.hasGrown = false;
-    card.instances.Fill(instances_.data(), instances_.size() * sizeof(MeshInstance), GL_STREAM_DRAW);
+    const Card& card = Card::Main();
+    glBindBuffer(GL_TEXTURE_BUFFER, card.instances);
+    glBufferData(GL_TEXTURE_BUFFER, static_cast<GLsizeiptr>(instances_.size() * sizeof(MeshInstance)),
+                 instances_.data(), GL_STREAM_DRAW);
 
     size_t count = shadows_.size();
     for (const Batch& batch : batches_) count += batch.chunks.size();
@@ -185,7 +140,7 @@ void MeshList::Draw(const WorldView& view) const {
 
 void MeshList::DrawChunks(size_t first, size_t count) {
     glVertexAttribIPointer(0, 2, GL_UNSIGNED_INT, sizeof(Chunk), reinterpret_cast<const void*>(first * sizeof(Chunk)));
-    glDrawArraysInstanced(GL_TRIANGLES, 0, kChunkVertices, static_cast<GLsizei>(count));
+    glDrawArraysInstanced(GL_TRIANGLES, 0, MeshStore::kChunkVertices, static_cast<GLsizei>(count));
 }
 
 }  // namespace engine

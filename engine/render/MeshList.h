@@ -21,13 +21,6 @@ struct WorldView {
     float lowestShown = -1000;  // whatever reaches lower is cut off there
 };
 
-/// A mesh's place in the store that all meshes share on the graphics card.
-struct StoredMesh {
-    uint32_t firstChunk = 0, chunkCount = 0;
-};
-/// Adds the mesh when it is not there yet.
-StoredMesh StoreMesh(const Mesh& mesh);
-
 /// How one renderer shows its mesh; as the shader reads it.
 struct MeshInstance {
     std::array<Vector4, 3> placement;  // the upper three rows of its matrix
@@ -37,12 +30,12 @@ struct MeshInstance {
 };
 
 /// What stands in the world in one frame. All that shares a material is drawn in one call, whatever meshes it shows:
-/// the store cuts every mesh into chunks of one size, and a chunk is what the call repeats.
+/// they consist of chunks of one size, and a chunk is what the call repeats.
 class MeshList {
 public:
     void Clear();
     /// Without a material it gets the usual one.
-    void Add(StoredMesh mesh, const MeshInstance& instance, const Material* material, bool isSeen, bool castsShadow);
+    void Add(const Mesh& mesh, const MeshInstance& instance, const Material* material, bool isSeen, bool castsShadow);
 
     /// Hands the list to the graphics card.
     void Upload();

@@ -32,14 +32,9 @@ Image DrawMeshPicture(const Mesh& mesh, int width, int height) {
     list.Clear();
     MeshInstance instance;
     instance.Place({});
-    list.Add(StoreMesh(mesh), instance, nullptr, true, true);
+    list.Add(mesh, instance, nullptr, true, true);
     list.Upload();
-    std::array<Vector3, 8> corners;
-    for (size_t i = 0; i < corners.size(); ++i) {
-        const auto side = [&](size_t bit) { return i & bit ? mesh.radius : -mesh.radius; };
-        corners[i] = mesh.center + Vector3{side(1), side(2), side(4)};
-    }
-    DrawShadowMap(ShadowBox(corners), list, view);
+    DrawShadowMap(ShadowBox(mesh.Box().Corners()), list, view);
 
     static RenderTarget target;
     target.Prepare(width, height, 4);

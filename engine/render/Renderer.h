@@ -4,6 +4,7 @@
 #include "engine/base/Event.h"
 #include "engine/base/Math.h"
 #include "engine/device/Image.h"
+#include "engine/render/Frustum.h"
 
 namespace engine {
 
@@ -27,8 +28,12 @@ public:
     using Drawer = std::function<void(const PassView&)>;
     static Subscription Join(Pass pass, Drawer drawer);
 
-    /// Finds what the cameras see and tells those who came into view or left it. Runs in every frame, drawn or not.
-    static void Update();
+    /// Finds what the main camera sees and tells those who came into view or left it. Runs in every frame, drawn or
+    /// not.
+    static void Look();
+    /// Raised by Look, with what the main camera sees; not without a camera.
+    static Event<const Frustum&>& Looked();
+
     /// Draws the frame into the window.
     static void Draw();
     /// Draws the frame and answers it as a picture, empty without a graphics context.

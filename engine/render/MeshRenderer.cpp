@@ -1,0 +1,54 @@
+#include "engine/render/MeshRenderer.h"
+
+#include <algorithm>
+
+#include "engine/render/Scenery.h"
+#include "engine/scene/SceneObject.h"
+
+namespace engine {
+namespace {
+
+Vector4 AsVector(Color color) { return {color.r, color.g, color.b, color.a}; }
+Color AsColor(Vector4 v) { return {v.x, v.y, v.z, v.w}; }
+
+}  // namespace
+
+void MeshRenderer::SetMesh(const Mesh* mesh) {
+    mesh_ = mesh;
+    isPlaced_ = false;
+}
+
+void MeshRenderer::SetParameters(const ParameterBlock& parameters) {
+    static const ParameterId color("_Color"), addColor("_AddColor");
+    const MeshInstance usual;
+    instance_.color = AsColor(parameters.Get(color, AsVector(usual.color)));
+    instance_.addColor = AsColor(parameters.Get(addColor, AsVector(usual.addColor)));
+}
+
+Bounds MeshRenderer::WorldBounds() const {
+    if (!mesh_) return {};
+    const Matrix4& place = Object().LocalToWorld();
+    const auto extent = [&](size_t row) {
+        const Vector3 extents = mesh_->Box().extents;
+        return std::abs(place.m[row]) * extents.x + std::abs(place.m[4 + row]) * extents.y +
+               std::abs(place.m[8 + row]) * extents.z;
+    };
+    return {place.TransformPoint(mesh_->Box().center), {extent(0), extent(1), extent(2)}};
+}
+
+void MeshRenderer::OnEnabled() { Scenery::Main().Add(*this); }
+void MeshRenderer::OnDisabled() { Scenery::Main().Remove(*this); }
+
+void MeshRenderer::FollowObject() {
+    const Matrix4& place = Object().LocalToWorld();
+    const uint32_t version = Object().PlacementVersion();
+    if (isPlaced_ && version == placementVersion_) return;
+    isPlaced_ = true;
+    placementVersion_ = version;
+    instance_.Place(place);
+    const Bounds bounds = WorldBounds();
+    center_ = bounds.center;
+    radius_ = bounds.extents.Length();
+}
+
+}  // namespace engine

@@ -1,0 +1,50 @@
+#pragma once
+#include <memory>
+
+#include "engine/base/Event.h"
+#include "engine/render/Material.h"
+#include "engine/render/MeshList.h"
+#include "engine/scene/Component.h"
+
+namespace engine {
+
+/// Shows a mesh at its object's place.
+class MeshRenderer : public Component {
+public:
+    explicit MeshRenderer(const Mesh* mesh = nullptr) { SetMesh(mesh); }
+
+    void SetMesh(const Mesh* mesh);
+    /// None is the usual one.
+    void SetMaterial(std::shared_ptr<const Material> material) { material_ = std::move(material); }
+    /// The mesh shader multiplies the paint by "_Color" and adds "_AddColor" to what the light makes of it.
+    void SetParameters(const ParameterBlock& parameters);
+
+    /// In the world; all zero without a mesh.
+    Bounds WorldBounds() const;
+
+    /// Whether the main camera had it in view when the renderer last looked.
+    bool IsVisible() const { return isVisible_; }
+    /// Told between the frame's late hooks and the drawing, also when the renderer was switched off while it was seen.
+    Event<bool> visibilityChanged;
+
+    void OnEnabled() override;
+    void OnDisabled() override;
+
+private:
+    friend class Scenery;
+
+    const Mesh* mesh_ = nullptr;
+    std::shared_ptr<const Material> material_;
+    bool isVisible_ = false;
+
+    /// Brings what follows up to date with the object's placement.
+    void FollowObject();
+
+    bool isPlaced_ = false;
+    uint32_t placementVersion_ = 0;
+    MeshInstance instance_;
+    Vector3 center_;
+    float radius_ = 0;
+};
+
+}  // namespace engine

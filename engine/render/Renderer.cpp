@@ -1,0 +1,119 @@
+#include "engine/render/Renderer.h"
+
+#include <algorithm>
+#include <epoxy/gl.h>
+#include <optional>
+
+#include "engine/base/Guard.h"
+#include "engine/device/Window.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Light.h"
+#include "engine/render/MeshList.h"
+#include "engine/render/RenderTarget.h"
+#include "engine/render/Scenery.h"
+#include "engine/render/ShadowMap.h"
+#include "engine/scene/SceneObject.h"
+
+namespace engine {
+namespace {
+
+constexpr float kHighest = 1.8f, kLowest = -1.65f;  // between these heights lies all that throws or takes shadows
+
+std::array<Event<const PassView&>, 3> passes;
+int wantedSamples = 4;
+
+/// Where the ray comes to this height, or as far as there is something to see.
+Vector3 MeetHeight(const Ray& ray, float height, float farthest) {
+    const float distance = (height - ray.origin.y) / ray.direction.y;
+    return ray.At(distance > 0 && distance < farthest ? distance : farthest);
+}
+
+/// The part of the world whose shadows are in view.
+ShadowBox BoxInView(const Camera& camera, Vector3 focus) {
+    const float farthest = (focus - camera.Object().Position()).Length() + Light::Main().hazeEnd;
+    std::array<Vector3, 8> corners;
+    for (size_t i = 0; i < 4; ++i) {
+        const Ray ray = camera.ViewportRay({i & 1 ? 1.0f : 0.0f, i & 2 ? 1.0f : 0.0f});
+        corners[i] = MeetHeight(ray, kHighest, farthest);
+        corners[i + 4] = MeetHeight(ray, kLowest, farthest);
+    }
+    return ShadowBox(corners);
+}
+
+void SetUpFor(Pass pass) {
+    glDisable(GL_CULL_FACE);
+    glDisable(GL_SCISSOR_TEST);
+    glEnable(GL_BLEND);
+    glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
+    glDepthMask(pass == Pass::World);
+    (pass == Pass::World ? glEnable : glDisable)(GL_DEPTH_TEST);
+}
+
+void RunPass(Pass pass, const PassView& view) {
+    SetUpFor(pass);
+    Guarded("drawing", [&] { passes[static_cast<size_t>(pass)].Raise(view); });
+}
+
+void DrawWorld(const Camera& camera, RenderTarget& target, const PassView& pass) {
+    const Vector3 focus = MeetHeight(camera.ViewportRay({0.5f, 0.5f}), 0, 100);
+    const ShadowBox shadows = BoxInView(camera, focus);
+    static MeshList list;
+    list.Clear();
+    Scenery::Main().List(shadows, list);
+    list.Upload();
+
+    WorldView view{pass.toClip, focus};
+    DrawShadowMap(shadows, list, view);
+    target.Begin(Light::Main().haze);
+    SetUpFor(Pass::World);
+    list.Draw(view);
+    RunPass(Pass::World, pass);
+}
+
+RenderTarget& DrawFrame() {
+    static RenderTarget target;
+    PassView view{std::max(Window::Main().Width(), 1), std::max(Window::Main().Height(), 1)};
+    target.Prepare(view.width, view.height, wantedSamples);
+    if (const Camera* camera = Camera::Main()) {
+        view.toClip = camera->WorldToClip();
+        DrawWorld(*camera, target, view);
+    } else {
+        target.Begin(Light::Main().haze);
+    }
+    target.Resolve();
+    if (Camera::Main()) RunPass(Pass::Map, view);
+    view.toClip = Matrix4::Orthographic(0, static_cast<float>(view.width), 0, static_cast<float>(view.height), -1, 1);
+    RunPass(Pass::Screen, view);
+    return target;
+}
+
+}  // namespace
+
+Subscription Renderer::Join(Pass pass, Drawer drawer) {
+    return passes[static_cast<size_t>(pass)].Subscribe(std::move(drawer));
+}
+
+Event<const Frustum&>& Renderer::Looked() {
+    static Event<const Frustum&> looked;
+    return looked;
+}
+
+void Renderer::Look() {
+    const Camera* camera = Camera::Main();
+    if (!camera) return Scenery::Main().Look(nullptr);
+    const Frustum frustum(camera->WorldToClip());
+    Scenery::Main().Look(&frustum);
+    Guarded("culling", [&] { Looked().Raise(frustum); });
+}
+
+void Renderer::Draw() {
+    if (!Window::Main().CanDraw()) return;
+    DrawFrame().CopyToWindow();
+    Window::Main().Present();
+}
+
+Image Renderer::TakePicture() { return Window::Main().CanDraw() ? DrawFrame().Read() : Image(); }
+
+void Renderer::SetSamples(int samples) { wantedSamples = samples; }
+
+}  // namespace engine
