@@ -1,6 +1,7 @@
 #include "engine/Frame.h"
 
 #include "engine/base/Log.h"
+#include "engine/render/Renderer.h"
 #include "engine/scene/Scenes.h"
 #include "engine/time/Clock.h"
 #include "engine/tween/Tween.h"
@@ -16,6 +17,7 @@ void RunFrame(double realSeconds) {
     Scenes::RunRoutines();
     Tween::Step(Clock::Main().Delta());
     Scenes::RunLateHooks();
+    Renderer::Look();
     Scenes::RunEndOfFrame();
     Scenes::DestroyDoomed();
 }
