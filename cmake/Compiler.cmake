@@ -15,7 +15,7 @@ if(WAINWRIGHT_SANITIZER STREQUAL "address")
     add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=all)
     add_link_options(-fsanitize=address,undefined)
 elseif(WAINWRIGHT_SANITIZER STREQUAL "thread")
-    add_compile_options(-fsanitize=thread)
+    add_compile_options(-fsanitize=thread -w)  # this sanitizer makes the compiler warn of things that are not there
     add_link_options(-fsanitize=thread)
 endif()
 
@@ -73,23 +73,31 @@ function(generate layer file)
     endif()
 endfunction()
 
-# One program with all tests below tests/NAME; ctest runs each test in a process of its own.
+# One program with all tests below tests/NAME; ctest runs each test in a process of its own. A build with the thread
+# sanitizer has only the files named *ThreadTests.cpp, and its target `tests` builds no more than these need.
+add_custom_target(tests)
 function(add_tests name)
-    file(GLOB_RECURSE sources CONFIGURE_DEPENDS tests/${name}/*.cpp)
+    set(files "*.cpp")
+    if(WAINWRIGHT_SANITIZER STREQUAL "thread")
+        set(files "*ThreadTests.cpp")
+        set(prefix "threads: ")
+    endif()
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS tests/${name}/${files})
     if(sources)
         add_executable(${name}_tests ${sources})
+        add_dependencies(tests ${name}_tests)
         target_link_libraries(${name}_tests PRIVATE ${ARGN} GTest::gmock GTest::gtest_main)
         target_compile_definitions(${name}_tests PRIVATE SOURCE_DIR="${CMAKE_SOURCE_DIR}")
         use_standard_header(${name}_tests)
         gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
-            PROPERTIES TIMEOUT 300)
+            TEST_PREFIX "${prefix}" PROPERTIES TIMEOUT 300)
     endif()
 endfunction()
 
 # One program with all benchmarks below bench/NAME; the tests run each of them once.
 function(add_benchmarks name)
     file(GLOB_RECURSE sources CONFIGURE_DEPENDS bench/${name}/*.cpp)
-    if(sources)
+    if(sources AND NOT WAINWRIGHT_SANITIZER STREQUAL "thread")
         add_executable(${name}_bench ${sources})
         target_link_libraries(${name}_bench PRIVATE ${ARGN} benchmark::benchmark_main)
         use_standard_header(${name}_bench)

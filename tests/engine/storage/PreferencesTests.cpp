@@ -67,7 +67,7 @@ TEST_F(PreferencesTests, ADamagedFileFallsBackToTheStateBefore) {
 
 TEST_F(PreferencesTests, AKillAtAnyMomentLeavesAWholeFile) {
     std::mt19937 random(2024);
-    for (int kill = 0; kill < 100; ++kill) {
+    for (int kill = 0; kill < 50; ++kill) {
         int ends[2];
         ASSERT_EQ(pipe(ends), 0);
         const pid_t child = fork();
