@@ -46,6 +46,8 @@ namespace HexMath {
 
 /// The cell that a point of the grid lies in.
 HexCoord Round(float x, float y);
+/// The whole parts of a point's coordinates.
+HexCoord Truncate(float x, float y);
 
 }  // namespace HexMath
 }  // namespace game

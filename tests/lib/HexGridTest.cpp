@@ -2,6 +2,7 @@
 
 #include "game/lib/Grid2.h"
 #include "game/lib/GridExt.h"
+#include "game/lib/MyGridMap.h"
 
 using testing::ElementsAre;
 
@@ -22,12 +23,27 @@ TEST(HexCoord, PointsRoundToTheirCell) {
         {0.4f, 0.4f, {0, 1}}, {0.6f, -0.3f, {0, 0}}, {0.5f, -0.5f, {1, -1}},
     };
     for (const auto& [x, y, cell] : cases) EXPECT_EQ(HexMath::Round(x, y), cell) << x << ", " << y;
+    EXPECT_EQ(HexMath::Truncate(-0.5f, 2.7f), HexCoord(0, 2));
+    EXPECT_EQ(HexMath::Truncate(1e30f, std::nanf("")), HexCoord::Invalid);
 }
 
 TEST(HexCoord, DistanceCountsSteps) {
     EXPECT_EQ(GridExt::DistanceToPoint({0, 0}, {2, -1}), 2);
     EXPECT_EQ(GridExt::DistanceToPoint({0, 0}, {1, 1}), 2);
     EXPECT_EQ(GridExt::DistanceToPoint({0, 0}, {-1, 1}), 1);
+}
+
+TEST(HexCoord, CellsHaveTheirPlaceInTheWorld) {
+    const Matrix3x3 pointyHexes{{{{1, 0, 0}, {0.5f, 0.75f, 0}, {0, 0, 1}}}};
+    const MyGridMap map(pointyHexes * Matrix3x3{{{{1.7320508f, 0, 0}, {0, 2, 0}, {0, 0, 1}}}});
+    const engine::Vector3 place = map.GridToWorld(HexCoord{2, -1});
+    EXPECT_FLOAT_EQ(place.x, 2.5980762f);
+    EXPECT_FLOAT_EQ(place.z, -1.5f);
+    EXPECT_EQ(map.GridToWorld(engine::Vector3{0, 0, 3}), (engine::Vector3{0, 3, 0}));
+    const auto hexagon = HexagonOf(20);
+    for (const HexCoord cell : hexagon->Points()) {
+        ASSERT_EQ(map.WorldToGridToDiscrete(map.GridToWorld(cell) + engine::Vector3{0.8f, 5, 0}), cell);
+    }
 }
 
 TEST(Grid, KnowsTheMapInsideItsStorage) {
