@@ -113,11 +113,20 @@ protected:
             entries.insert(place, {kind, amount});
         }
     }
-    /// The other list may be this one.
+    /// Walks both lists at once. The other list may be this one.
     void AddAll(const AmountList& other, double sign) {
+        size_t place = 0;
         for (int i = 0; i < other.Count(); ++i) {
-            const Entry entry = (*other.R)[i];
-            Add(entry.T, sign * entry.V);
+            const Entry entry = (*other.R)[static_cast<size_t>(i)];
+            if (entry.V == 0) continue;
+            Entries& entries = Own();
+            if (place > 0 && entries[place - 1].T >= entry.T) place = 0;
+            while (place < entries.size() && entries[place].T < entry.T) ++place;
+            if (place < entries.size() && entries[place].T == entry.T) {
+                entries[place].V += sign * entry.V;
+            } else {
+                entries.insert(entries.begin() + static_cast<std::ptrdiff_t>(place), {entry.T, sign * entry.V});
+            }
         }
     }
 
