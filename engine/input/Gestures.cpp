@@ -125,10 +125,8 @@ Vector3 TransformGesture::OnPlane(Vector2 pixel) const {
 }
 
 void TransformGesture::OnMove(const Pointer& pointer) {
-    if (!isDragging_) {
-        isDragging_ = HoldsEnough() && Input::Centimetres(pointer.travelled) > kDragDistance;
-        return TakeHold();
-    }
+    isDragging_ = isDragging_ || (HoldsEnough() && Input::Centimetres(pointer.travelled) > kDragDistance);
+    if (!isDragging_) return;
     const Vector2 center = center_;
     const float spread = spread_;
     TakeHold();

@@ -105,9 +105,6 @@ void ReadMouse(const SDL_Event& event) {
 }
 
 void ReadFinger(const SDL_TouchFingerEvent& finger) {
-    const SDL_TouchDeviceType device = SDL_GetTouchDeviceType(finger.touchId);
-    if (device == SDL_TOUCH_DEVICE_INDIRECT_ABSOLUTE || device == SDL_TOUCH_DEVICE_INDIRECT_RELATIVE) return;
-
     std::vector<SDL_FingerID>& fingers = Now().fingers;
     auto place = std::find(fingers.begin(), fingers.end(), finger.fingerId);
     if (place == fingers.end()) {

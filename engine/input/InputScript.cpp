@@ -106,33 +106,36 @@ struct InputScript::Verb {
     }
     static void Pinch(const Order& order, Phase phase, float share) {
         const Vector2 half{Lerp(order.numbers[0], order.numbers[1], share) / 2, 0};
-        for (const int finger : {0, 1}) {
-            const Vector2 place = finger == 0 ? *order.place - half : *order.place + half;
-            PushFinger(phase == Phase::Begin ? SDL_FINGERDOWN : SDL_FINGERMOTION, finger, place);
-            if (phase == Phase::End) PushFinger(SDL_FINGERUP, finger, place);
-        }
+        const Vector2 places[] = {*order.place - half, *order.place + half};
+        const uint32_t change = phase == Phase::Begin ? SDL_FINGERDOWN : SDL_FINGERMOTION;
+        for (const int finger : {0, 1}) PushFinger(change, finger, places[finger]);
+        if (phase != Phase::End) return;
+        for (const int finger : {0, 1}) PushFinger(SDL_FINGERUP, finger, places[finger]);
     }
     static void Click(const Order& order, Phase phase, float) {
-        if (phase == Phase::Begin) Point(order, phase, 0);
-        PushMouse(phase == Phase::Begin ? SDL_MOUSEBUTTONDOWN : SDL_MOUSEBUTTONUP, *order.place);
+        Point(order, phase, 0);
+        if (phase != Phase::Between)
+            PushMouse(phase == Phase::Begin ? SDL_MOUSEBUTTONDOWN : SDL_MOUSEBUTTONUP, *order.place);
     }
     static void Point(const Order& order, Phase phase, float) {
         if (phase == Phase::Begin) PushMouse(SDL_MOUSEMOTION, *order.place);
     }
     static void Wheel(const Order& order, Phase phase, float) {
+        if (phase != Phase::Begin) return;
         SDL_Event event{};
         event.type = SDL_MOUSEWHEEL;
         event.wheel.preciseY = order.numbers[0];
-        if (phase == Phase::Begin) SDL_PushEvent(&event);
+        SDL_PushEvent(&event);
     }
     static void PressKey(const Order& order, Phase phase, float) {
+        if (phase == Phase::Between) return;
         SDL_Event event{};
         event.type = phase == Phase::Begin ? SDL_KEYDOWN : SDL_KEYUP;
         event.key.keysym.sym = static_cast<SDL_Keycode>(*KeyNamed(order.text));
         SDL_PushEvent(&event);
     }
     static void Type(const Order& order, Phase phase, float) {
-        if (phase == Phase::End) return;
+        if (phase != Phase::Begin) return;
         for (size_t begin = 0, end; begin < order.text.size(); begin = end) {
             end = std::min(begin + SDL_TEXTINPUTEVENT_TEXT_SIZE - 1, order.text.size());
             while (end < order.text.size() && (order.text[end] & 0xc0) == 0x80) --end;  // no character is cut
@@ -194,6 +197,7 @@ InputScript::Order InputScript::Parse(std::string_view text) {
 }
 
 InputScript::InputScript(std::string_view text) {
+    SDL_InitSubSystem(SDL_INIT_EVENTS);
     for (int line = 1; !text.empty(); ++line) {
         const std::string_view whole = text.substr(0, text.find('\n'));
         text.remove_prefix(std::min(whole.size() + 1, text.size()));

@@ -7,6 +7,7 @@
 
 #include "engine/base/Handle.h"
 #include "engine/base/Math.h"
+#include "engine/time/Routine.h"
 #include "engine/tween/Course.h"
 
 namespace engine {
@@ -128,6 +129,11 @@ public:
     Sequence Wait(float seconds) const;
     Sequence Call(std::function<void()> call) const;
 };
+
+/// In a routine: `co_await Finished(Tween::Scale(panel, {}, 0.25f))`.
+inline auto Finished(Tween tween) {
+    return Until([tween] { return !tween.IsPlaying(); });
+}
 
 template <class T, class Get, class Set, class Value>
 Tween Tween::To(T* target, Get get, Set set, std::type_identity_t<Value> end, float duration) {
