@@ -1,6 +1,7 @@
 #include "engine/Frame.h"
 
 #include "engine/base/Log.h"
+#include "engine/input/Input.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Scenes.h"
 #include "engine/time/Clock.h"
@@ -12,6 +13,7 @@ void RunFrame(double realSeconds) {
     Clock::Main().Advance(realSeconds);
     Scenes::BeginFrame();
     Log::TellHooksOfOtherThreads();
+    Input::Pump();
     Scenes::RunFixedSteps();
     Scenes::RunFrameHooks();
     Scenes::RunRoutines();

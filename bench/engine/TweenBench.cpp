@@ -40,6 +40,7 @@ void BM_StartingAndEndingTweens(benchmark::State& state) {
     for (auto _ : state) {
         for (Thing& thing : things) Tween::To(&thing, &Thing::Position, &Thing::SetPosition, thing.target, kFrame);
         Tween::Step(kFrame);
+        Tween::Step(kFrame);
     }
 }
 BENCHMARK(BM_StartingAndEndingTweens);

@@ -53,6 +53,7 @@ struct Running {
     uint32_t slot, serial;
     const Tracked* target;
     const Tracked* id;
+    bool isNew;  // the next Step ends the frame in which it was started
 };
 
 // A slot is used again once its tween has ended, with a new serial number, so that old names find nothing. Setters and
@@ -61,6 +62,7 @@ std::deque<Record> records;
 std::vector<uint32_t> freeSlots;
 std::vector<Running> running;  // in the order of their start
 uint32_t startedCount = 0;
+bool isStepping = false;
 
 Record* Find(uint32_t slot, uint32_t serial) {
     return slot < records.size() && records[slot].serial == serial && records[slot].used ? &records[slot] : nullptr;
@@ -78,7 +80,7 @@ uint32_t Take(Tracked* target, float duration) {
     record.target = target;
     record.duration = std::max(duration, 0.0f);
     record.course.seed = ++startedCount;
-    running.push_back({slot, record.serial, target, nullptr});
+    running.push_back({slot, record.serial, target, nullptr, !isStepping});
     return slot;
 }
 
@@ -337,13 +339,15 @@ int Tween::CountAll() {
 }
 
 void Tween::Step(float seconds) {
+    isStepping = true;
     for (size_t i = 0, count = running.size(); i < count; ++i) {
-        const auto [slot, serial, target, id] = running[i];
+        const auto [slot, serial] = std::pair(running[i].slot, running[i].serial);
         const Record* record = Find(slot, serial);
-        if (!record || record->inSequence) continue;
+        if (!record || record->inSequence || std::exchange(running[i].isNew, false)) continue;
         const bool cameThrough = Guarded("a tween", [&] { Advance(slot, seconds); });
         if (!cameThrough && Find(slot, serial)) Free(slot);
     }
+    isStepping = false;
     std::erase_if(running, [](const Running& entry) {
         const Record* record = Find(entry.slot, entry.serial);
         return !record || record->inSequence;

@@ -32,7 +32,7 @@ struct TweenedValue {
 ///     Tween::Scale(panel, {1, 1, 1}, 0.4f).Ease(Ease::OutBack).Delay(0.1f).OnComplete([this] { Open(); });
 ///     Tween::To(bar, &Image::FillAmount, &Image::SetFillAmount, 1, 1.5f).Id(this);
 ///
-/// A tween moves from the frame on in which it was started, and reads its start value when its delay has passed.
+/// A tween moves from the next frame on, and reads its start value when its delay has passed.
 /// Several may change one value; the latest wins the frame. It ends without a word when its target, or the object that
 /// is its id, is destroyed. This name keeps nothing alive: once the tween has ended, its calls do nothing. Used by the
 /// main thread alone.
@@ -95,7 +95,7 @@ public:
     static int Count(const Tracked* targetOrId);
     static int CountAll();
 
-    /// Moves every tween on; the application does this once a frame.
+    /// Moves every tween on but those that were started since the last call; the application does this once a frame.
     static void Step(float seconds);
     static void KillAll();
 

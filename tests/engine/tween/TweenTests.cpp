@@ -25,6 +25,7 @@ struct TweenTests : testing::Test {
 
     /// The thing's value after each of the steps.
     std::vector<float> After(std::initializer_list<float> steps) {
+        Tween::Step(0);  // ends the frame in which they were started
         std::vector<float> values;
         for (float seconds : steps) {
             Tween::Step(seconds);
@@ -76,7 +77,7 @@ TEST_F(TweenTests, Loops) {
 
 TEST_F(TweenTests, ReadsItsStartWhenItsDelayEnds) {
     To(thing, 10, 1).Delay(1);
-    Tween::Step(0.5f);
+    After({0.5f});
     thing.value = 8;
     EXPECT_THAT(After({0.25f, 0.75f, 0.5f}), ElementsAre(8, 9, 10));
 
@@ -96,7 +97,7 @@ TEST_F(TweenTests, ChangesStructsLaneByLane) {
     Tween::To(
         &thing, [](Thing& t) { return t.color; }, [](Thing& t, Color color) { t.color = color; }, {0, 0.5f, 1, 0}, 1)
         .Ease(Ease::Linear);
-    Tween::Step(0.5f);
+    After({0.5f});
     EXPECT_EQ(thing.color, (Color{0.5f, 0.75f, 1, 0.5f}));
 }
 
@@ -127,7 +128,7 @@ TEST_F(TweenTests, EndsByTargetOrId) {
     EXPECT_EQ(other.value, 2);
     EXPECT_EQ(completed, 2);
 
-    Tween::Step(0.5f);
+    After({0.5f});
     EXPECT_EQ(Tween::Kill(&other, Tween::Leave::AtItsEnd), 1) << "it loops for ever, so it only stops";
     EXPECT_EQ(other.value, 2.5f);
     To(thing, 9, 1).OnComplete(count);
@@ -149,7 +150,7 @@ TEST_F(TweenTests, EndsWithTheObjectsItNames) {
     To(*target, 1, 1).OnComplete([&] { ++completed; });
     To(thing, 1, 1).Id(id.get()).OnComplete([&] { ++completed; });
     Sequence(&other).Append(To(*target, 1, 1)).Append(To(thing, 7, 1));
-    Tween::Step(0.5f);
+    After({0.5f});
     target.reset();
     id.reset();
     EXPECT_THAT(After({0.75f, 0.75f}), ElementsAre(FloatNear(0.5f + 0.25f * 6.5f, 1e-5f), 7));
@@ -171,7 +172,7 @@ TEST_F(TweenTests, ACallbackMayEndAnything) {
 
     To(thing, 2, 1).OnComplete([] { throw std::runtime_error("lost"); });
     To(other, 2, 1);
-    Tween::Step(1);
+    After({1});
     EXPECT_EQ(other.value, 2) << "the frame goes on after a callback that throws";
 }
 
@@ -186,7 +187,7 @@ TEST_F(TweenTests, APunchAndAShakeComeToRestWhereTheyBegan) {
     float furthest = 0;
     for (int i = 0; i < 99; ++i) {
         const float before = thing.value;
-        Tween::Step(0.01f);
+        After({0.01f});
         furthest = std::max(furthest, std::abs(thing.value - 5));
         EXPECT_LT(std::abs(thing.value - before), 1.5f);
     }
