@@ -10,6 +10,11 @@ set(CMAKE_CXX_FLAGS_RELEASE "-O2")
 # Amounts must come out the same on every machine, and infinity and NaN carry meaning.
 add_compile_options(-ffp-contract=off -Wall -Wextra -Werror -Wno-missing-field-initializers -fno-omit-frame-pointer)
 
+# Entities count bits to find their components. Every PC since 2008 has an instruction for it.
+if(CMAKE_SYSTEM_PROCESSOR MATCHES "x86_64|AMD64")
+    add_compile_options(-mpopcnt)
+endif()
+
 set(WAINWRIGHT_SANITIZER "" CACHE STRING "address (with undefined behaviour) or thread")
 if(WAINWRIGHT_SANITIZER STREQUAL "address")
     add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=all)
