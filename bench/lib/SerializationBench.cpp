@@ -13,32 +13,32 @@ namespace {
 
 struct Component {
     virtual ~Component() = default;
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 struct Building : Component {
     BuildingType Data{};
-    void Describe(Description& d) {
+    void Describe(Schema& d) {
         d.Class("Code.Features.Building").Version("1");
         d("Data", Data);
     }
 };
 struct Level : Component {
     int Data = 0;
-    void Describe(Description& d) {
+    void Describe(Schema& d) {
         d.Class("Code.Features.Level").Version("1");
         d("Data", Data);
     }
 };
 struct Position : Component {
     engine::Vector3 Pos;
-    void Describe(Description& d) {
+    void Describe(Schema& d) {
         d.Class("Code.Features.Position").Version("1");
         d("Pos", Pos);
     }
 };
 struct ResourceTable : Component {
     ResourceList Amount;
-    void Describe(Description& d) {
+    void Describe(Schema& d) {
         d.Class("Code.Features.ResourceTable").Version("2");
         d("Amount", Amount);
     }
@@ -49,7 +49,7 @@ struct ResourceCollector : Component {
     std::vector<HexCoord> Route;
     std::vector<ResourceType> Resource;
     std::vector<double> Amount;
-    void Describe(Description& d) {
+    void Describe(Schema& d) {
         d.Class("Code.Features.ResourceCollector").Version("2");
         d("Home", Home);
         d("SpawnId", SpawnId);
@@ -58,13 +58,13 @@ struct ResourceCollector : Component {
         d("A", Amount);
     }
 };
-void Component::Describe(Description& d) {
+void Component::Describe(Schema& d) {
     d.Subclasses<Component, Building, Level, Position, ResourceTable, ResourceCollector>();
 }
 
 struct SaveGame {
     std::vector<std::vector<std::shared_ptr<Component>>> Data;
-    void Describe(Description& d) {
+    void Describe(Schema& d) {
         d.Version("1");
         d("Data", Data);
     }

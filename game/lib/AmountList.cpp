@@ -1,18 +1,18 @@
 #include "game/lib/AmountList.h"
 
-#include "game/lib/Description.h"
+#include "game/lib/Schema.h"
 #include "game/lib/Enums.h"
 
 namespace game {
 
 template <NamedEnum Kind>
-void AmountList<Kind>::Entry::Describe(Description& d) {
+void AmountList<Kind>::Entry::Describe(Schema& d) {
     d("T", T);
     d("V", V);
 }
 
 template <NamedEnum Kind>
-void AmountList<Kind>::Describe(Description& d) {
+void AmountList<Kind>::Describe(Schema& d) {
     d.Version("1");
     d("R", R);
 }

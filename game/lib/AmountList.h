@@ -12,7 +12,7 @@
 
 namespace game {
 
-class Description;
+class Schema;
 
 /// Amounts by kind: what ResourceList and BuildingList have in common.
 ///
@@ -28,7 +28,7 @@ public:
         Kind T;
         double V;
         friend bool operator==(const Entry&, const Entry&) = default;
-        void Describe(Description& d);
+        void Describe(Schema& d);
     };
     using Entries = std::vector<Entry>;
 
@@ -85,7 +85,7 @@ public:
     }
 
     /// {"R":[{"T":"Wood","V":12.5}],"$version":"1"}; lists that share their entries are stored so.
-    void Describe(Description& d);
+    void Describe(Schema& d);
 
     /// Whether both refer to the same entries. Amounts are not compared.
     friend bool operator==(const AmountList& a, const AmountList& b) { return a.R == b.R; }

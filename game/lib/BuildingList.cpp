@@ -1,6 +1,6 @@
 #include "game/lib/BuildingList.h"
 
-#include "game/lib/Description.h"
+#include "game/lib/Schema.h"
 
 namespace game {
 
@@ -9,7 +9,7 @@ void BuildingList::AddValues(const BuildingList& other) {
     AddAll(other, 1);
 }
 
-void BuildingList::Describe(Description& d) {
+void BuildingList::Describe(Schema& d) {
     AmountList::Describe(d);
     d.AfterReading(&BuildingList::OnAfterDeserialize);
 }

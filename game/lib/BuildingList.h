@@ -31,7 +31,7 @@ public:
 
     /// Sorts and merges what was read from a file.
     void OnAfterDeserialize();
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 }  // namespace game

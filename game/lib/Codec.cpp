@@ -2,30 +2,30 @@
 
 #include <algorithm>
 
-#include "game/lib/Description.h"
+#include "game/lib/Schema.h"
 
 namespace game {
 
 using engine::JsonValue;
 
-void RecordWriter::WriteRecord(const Description& description, const void* record, bool tagged) {
+void RecordWriter::WriteRecord(const Schema& schema, const void* record, bool tagged) {
     json.BeginObject();
-    for (const Description::Member& member : description.members_) {
+    for (const Schema::Member& member : schema.members_) {
         json.Key(member.key);
         member.codec->write(*this, static_cast<const char*>(record) + member.offset);
     }
-    if (!description.version_.empty()) {
+    if (!schema.version_.empty()) {
         json.Key("$version");
-        json.String(description.version_);
+        json.String(schema.version_);
     }
     if (tagged) {
         json.Key("$type");
-        json.String(description.class_);
+        json.String(schema.class_);
     }
     json.EndObject();
 }
 
-void RecordWriter::WriteSubclass(const Description& base, const std::type_info& type, const void* whole) {
+void RecordWriter::WriteSubclass(const Schema& base, const std::type_info& type, const void* whole) {
     const auto subclass =
         std::ranges::find_if(base.subclasses_, [&](const auto& other) { return *other.type == type; });
     if (subclass == base.subclasses_.end()) {
@@ -126,45 +126,45 @@ void RecordReader::Claim(JsonValue from, size_t count, size_t bytesEach) {
     if (claimed_ > kMaxBytes) from.Fail("holds too many values");
 }
 
-void RecordReader::ReadRecord(JsonValue from, const Description& description, void* record) {
+void RecordReader::ReadRecord(JsonValue from, const Schema& schema, void* record) {
     from = Follow(from);
     if (from.IsNull()) return;
     // References can nest deeper than the text itself.
     if (++depth_ > engine::JsonDocument::kMaxDepth) from.Fail("nested too deeply");
-    ReadMembers(from, description, record);
+    ReadMembers(from, schema, record);
+    if (schema.afterReading_) schema.afterReading_(record);
     --depth_;
 }
 
-void RecordReader::ReadMembers(JsonValue from, const Description& description, void* record) {
-    if (!description.oldVersions_.empty()) {
+void RecordReader::ReadMembers(JsonValue from, const Schema& schema, void* record) {
+    if (!schema.oldVersions_.empty()) {
         const JsonValue version = from.Find("$version");
         const auto isIts = [&](const auto& old) { return version && version.AsString() == old.version; };
-        const auto old = std::ranges::find_if(description.oldVersions_, isIts);
-        if (old != description.oldVersions_.end()) return old->read(*this, from, record);
+        const auto old = std::ranges::find_if(schema.oldVersions_, isIts);
+        if (old != schema.oldVersions_.end()) return old->read(*this, from, record);
     }
 
-    const auto& members = description.members_;
+    const auto& members = schema.members_;
     size_t expected = 0;  // the keys mostly come in our own order
     for (const auto& [key, value] : from.Members()) {
         if (expected >= members.size() || members[expected].key != key) {
-            const auto member = std::ranges::find(members, key, &Description::Member::key);
+            const auto member = std::ranges::find(members, key, &Schema::Member::key);
             if (member == members.end()) {
-                const bool isForeign = key == "$version" && !description.version_.empty();
-                if (isForeign && value.AsString() != description.version_) value.Fail("unknown version");
+                const bool isForeign = key == "$version" && !schema.version_.empty();
+                if (isForeign && value.AsString() != schema.version_) value.Fail("unknown version");
                 continue;
             }
             expected = static_cast<size_t>(member - members.begin());
         }
-        const Description::Member& member = members[expected++];
+        const Schema::Member& member = members[expected++];
         member.codec->read(*this, value, static_cast<char*>(record) + member.offset);
     }
-    for (const Description::Member& member : members) {
+    for (const Schema::Member& member : members) {
         if (member.required) from.Get(member.key);
     }
-    if (description.afterReading_) description.afterReading_(record);
 }
 
-std::shared_ptr<void> RecordReader::ReadSubclass(JsonValue from, const Description& base) {
+std::shared_ptr<void> RecordReader::ReadSubclass(JsonValue from, const Schema& base) {
     const std::string_view tag = ClassOf(from);
     const auto isIt = [&](const auto& other) {
         return tag.empty() ? *other.type == *base.type_ : other.describe().class_ == tag;

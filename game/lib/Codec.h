@@ -12,11 +12,11 @@
 
 namespace game {
 
-class Description;
+class Schema;
 class RecordReader;
 class RecordWriter;
 
-/// Says how a T is written and read. Forms.h has the plain types and containers, records have what their description
+/// Says how a T is written and read. Forms.h has the plain types and containers, records have what their schema
 /// says; a type stored in another way specialises this:
 ///
 ///     static void Write(RecordWriter& writer, const T& value);
@@ -24,7 +24,7 @@ class RecordWriter;
 template <class T>
 struct Form;
 
-/// Form<T> without the type: what a description keeps for each member.
+/// Form<T> without the type: what a schema keeps for each member.
 struct Codec {
     void (*write)(RecordWriter& writer, const void* value);
     void (*read)(RecordReader& reader, engine::JsonValue from, void* value);
@@ -50,9 +50,9 @@ public:
         Form<T>::Write(*this, value);
     }
     /// Members, version, and the tag ("$type") where the reader cannot know the class.
-    void WriteRecord(const Description& description, const void* record, bool tagged);
+    void WriteRecord(const Schema& schema, const void* record, bool tagged);
     /// `whole` is the object of the class `type`; it gets its tag unless it is the base itself.
-    void WriteSubclass(const Description& base, const std::type_info& type, const void* whole);
+    void WriteSubclass(const Schema& base, const std::type_info& type, const void* whole);
 
     /// An object that may stand in several places is written between these two: whole in the first place, where it gets
     /// an "$id" once it is met again, and as {"$ref": id} in the others. There BeginShared answers false, and nothing
@@ -85,10 +85,10 @@ public:
         Form<T>::Read(*this, from, value);
     }
     /// Members that have no key, or null, stay as they are.
-    void ReadRecord(engine::JsonValue from, const Description& description, void* record);
+    void ReadRecord(engine::JsonValue from, const Schema& schema, void* record);
 
     /// An object of the class that the tag names, which must be a declared subclass.
-    std::shared_ptr<void> ReadSubclass(engine::JsonValue from, const Description& base);
+    std::shared_ptr<void> ReadSubclass(engine::JsonValue from, const Schema& base);
 
     /// The value itself, or the earlier one for which its {"$ref": id} stands.
     engine::JsonValue Follow(engine::JsonValue from);
@@ -105,7 +105,7 @@ public:
     void Claim(engine::JsonValue from, size_t count, size_t bytesEach);
 
 private:
-    void ReadMembers(engine::JsonValue from, const Description& description, void* record);
+    void ReadMembers(engine::JsonValue from, const Schema& schema, void* record);
 
     static constexpr size_t kMaxBytes = size_t{256} << 20;
 

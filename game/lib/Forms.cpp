@@ -1,18 +1,18 @@
 #include "game/lib/Forms.h"
 
 #include "engine/time/DateText.h"
-#include "game/lib/Description.h"
+#include "game/lib/Schema.h"
 
 namespace game {
 
 using engine::JsonValue;
 
-void Describe(Description& d, engine::Vector2& vector) {
+void Describe(Schema& d, engine::Vector2& vector) {
     d("x", vector.x);
     d("y", vector.y);
 }
 
-void Describe(Description& d, engine::Vector3& vector) {
+void Describe(Schema& d, engine::Vector3& vector) {
     d("x", vector.x);
     d("y", vector.y);
     d("z", vector.z);

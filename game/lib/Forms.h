@@ -20,16 +20,16 @@
 namespace game {
 
 template <class T>
-const Description& DescriptionOf();
+const Schema& SchemaOf();
 
-void Describe(Description& d, engine::Vector2& vector);
-void Describe(Description& d, engine::Vector3& vector);
+void Describe(Schema& d, engine::Vector2& vector);
+void Describe(Schema& d, engine::Vector3& vector);
 
 template <class T>
-concept Described = requires(T& record, Description& d) {
+concept Described = requires(T& record, Schema& d) {
     record.Describe(d);
 }
-|| requires(T& record, Description& d) { Describe(d, record); };
+|| requires(T& record, Schema& d) { Describe(d, record); };
 
 template <>
 struct Form<bool> {
@@ -292,7 +292,7 @@ struct Form<std::shared_ptr<T>> {
         const bool shared = pointer.use_count() > 1;
         if (shared && !writer.BeginShared(pointer.get())) return;
         if constexpr (std::is_polymorphic_v<T>) {
-            writer.WriteSubclass(DescriptionOf<Object>(), typeid(*pointer), dynamic_cast<const void*>(pointer.get()));
+            writer.WriteSubclass(SchemaOf<Object>(), typeid(*pointer), dynamic_cast<const void*>(pointer.get()));
         } else {
             writer.Write<Object>(*pointer);
         }
@@ -309,7 +309,7 @@ struct Form<std::shared_ptr<T>> {
         }
         std::shared_ptr<Object> object;
         if constexpr (std::is_polymorphic_v<T>) {
-            object = std::static_pointer_cast<Object>(reader.ReadSubclass(from, DescriptionOf<Object>()));
+            object = std::static_pointer_cast<Object>(reader.ReadSubclass(from, SchemaOf<Object>()));
         } else {
             object = std::make_shared<Object>();
             reader.Read(from, *object);
@@ -321,9 +321,9 @@ struct Form<std::shared_ptr<T>> {
 
 template <Described T>
 struct Form<T> {
-    static void Write(RecordWriter& writer, const T& record) { writer.WriteRecord(DescriptionOf<T>(), &record, false); }
+    static void Write(RecordWriter& writer, const T& record) { writer.WriteRecord(SchemaOf<T>(), &record, false); }
     static void Read(RecordReader& reader, engine::JsonValue from, T& record) {
-        reader.ReadRecord(from, DescriptionOf<T>(), &record);
+        reader.ReadRecord(from, SchemaOf<T>(), &record);
     }
 };
 

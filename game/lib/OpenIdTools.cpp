@@ -16,7 +16,7 @@ namespace {
 struct JwtPayload {
     int64_t exp = 0;  // Unix seconds
 
-    void Describe(Description& d) { d("exp", exp); }
+    void Describe(Schema& d) { d("exp", exp); }
 };
 
 engine::DateTimeOffset ReadTimeOut(std::string_view payload) {

@@ -2,7 +2,7 @@
 #include <string>
 #include <string_view>
 
-#include "game/lib/Description.h"
+#include "game/lib/Schema.h"
 
 namespace game {
 

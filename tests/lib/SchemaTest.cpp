@@ -1,7 +1,7 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "game/lib/Description.h"
+#include "game/lib/Schema.h"
 #include "game/lib/Enums.h"
 #include "game/lib/OrderedMap.h"
 #include "game/lib/ResourceList.h"
@@ -35,7 +35,7 @@ struct Everything {
     std::tuple<TerrainType, int> Tuple;
     engine::TimeSpan Span;
 
-    void Describe(Description& d) {
+    void Describe(Schema& d) {
         d("N", Number);
         d("Amount", Amount);
         d("Name", Name);
@@ -52,7 +52,7 @@ struct Everything {
     }
 };
 
-TEST(Description, WritesAndReadsEveryKindOfMember) {
+TEST(Schema, WritesAndReadsEveryKindOfMember) {
     Everything all;
     all.Name = "a \"b\"";
     all.States = CellStates::HasCellBookmark | CellStates::IngressStalled;
@@ -75,7 +75,7 @@ TEST(Description, WritesAndReadsEveryKindOfMember) {
     EXPECT_EQ(Compact(Deserialize<Everything>(text)), text);
 }
 
-TEST(Description, MissingKeysKeepTheDefaultAndUnknownOnesArePassedOver) {
+TEST(Schema, MissingKeysKeepTheDefaultAndUnknownOnesArePassedOver) {
     const auto read =
         Deserialize<Everything>(R"({"New":[{}],"Building":2,"Name":null,"ByEnum":null,"States":"","$id":"0"})");
     EXPECT_EQ(read.Number, 7);
@@ -83,7 +83,7 @@ TEST(Description, MissingKeysKeepTheDefaultAndUnknownOnesArePassedOver) {
     EXPECT_FALSE(read.Cell);
 }
 
-TEST(Description, TypeConfusedTextsNameThePlace) {
+TEST(Schema, TypeConfusedTextsNameThePlace) {
     const struct {
         const char *text, *error;
     } kCases[] = {
@@ -115,27 +115,31 @@ TEST(Description, TypeConfusedTextsNameThePlace) {
 
 struct TableV1 {
     std::vector<double> Amount;
-    void Describe(Description& d) { d("Amount", Amount); }
+    void Describe(Schema& d) { d("Amount", Amount); }
 };
 
 struct Table {
     ResourceList Amount;
     std::vector<BuildingType> Buildings;
-    void Describe(Description& d);
+    int checks = 0;
+    void Check() { ++checks; }
+    void Describe(Schema& d);
 };
 
 void FromV1(const TableV1& old, Table& now) { now.Amount.FromOldList(old.Amount); }
 
-void Table::Describe(Description& d) {
-    d.Version("2").Old("1", &FromV1);
+void Table::Describe(Schema& d) {
+    d.Version("2").Old("1", &FromV1).AfterReading(&Table::Check);
     d("Amount", Amount).Required();
     d.ListOrOne("Buildings", Buildings);
 }
 
-TEST(Description, ReadsOlderVersions) {
+TEST(Schema, ReadsOlderVersions) {
     const std::string now = R"({"Amount":{"R":[{"T":"Wood","V":12.5}],"$version":"1"},"Buildings":[],"$version":"2"})";
     EXPECT_EQ(Compact(Deserialize<Table>(now)), now);
     EXPECT_EQ(Compact(Deserialize<Table>(R"({"Amount":[0.0,12.5],"$version":"1"})")), now);
+
+    EXPECT_EQ(Deserialize<Table>(R"({"Amount":[],"$version":"1"})").checks, 1);
 
     const auto old = Deserialize<Table>(R"({"Amount":{"R":null},"Buildings":"Castle"})");
     EXPECT_EQ(old.Buildings, std::vector{BuildingType::Castle});
@@ -149,28 +153,28 @@ TEST(Description, ReadsOlderVersions) {
 struct Item {
     virtual ~Item() = default;
     std::string Id;
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 struct Coffer : Item {
     float Factor = 1;
-    void Describe(Description& d) {
+    void Describe(Schema& d) {
         Item::Describe(d);
         d.Class("Code.Coffer");
         d("Factor", Factor);
     }
 };
 struct Reroll : Item {
-    void Describe(Description& d) {
+    void Describe(Schema& d) {
         Item::Describe(d);
         d.Class("Code.Reroll");
     }
 };
-void Item::Describe(Description& d) {
+void Item::Describe(Schema& d) {
     d.Class("Code.Item").Subclasses<Item, Coffer, Reroll>();
     d("Id", Id);
 }
 
-TEST(Description, TheTagChoosesAmongDeclaredSubclasses) {
+TEST(Schema, TheTagChoosesAmongDeclaredSubclasses) {
     using Items = OrderedMap<std::string, std::shared_ptr<const Item>>;
     const std::string text = R"({"b":{"Id":"b","Factor":2.5,"$type":"Code.Coffer"},"a":{"Id":"a"},"c":null})";
     const auto items = Deserialize<Items>(text);
@@ -184,14 +188,14 @@ TEST(Description, TheTagChoosesAmongDeclaredSubclasses) {
 struct Node {
     std::shared_ptr<Node> Left, Right;
     std::shared_ptr<std::vector<int>> List;
-    void Describe(Description& d) {
+    void Describe(Schema& d) {
         d("L", Left);
         d("R", Right);
         d("List", List);
     }
 };
 
-TEST(Description, SharedObjectsStayShared) {
+TEST(Schema, SharedObjectsStayShared) {
     const auto leaf = std::make_shared<Node>();
     leaf->List = std::make_shared<std::vector<int>>(2, 7);
     const Node root{leaf, leaf, leaf->List};
@@ -214,10 +218,10 @@ TEST(Description, SharedObjectsStayShared) {
 
 struct Tree {
     std::vector<Tree> Children;
-    void Describe(Description& d) { d("Children", Children); }
+    void Describe(Schema& d) { d("Children", Children); }
 };
 
-TEST(Description, HostileReferencesAreErrors) {
+TEST(Schema, HostileReferencesAreErrors) {
     for (const char* text :
          {R"({"L":{"$ref":"7"}})", R"({"L":{"$ref":"1"},"R":{"$id":"1"}})", R"({"L":{"$ref":"1"},"$id":"1"})",
           R"({"L":{"$ref":1},"$id":1})", R"({"L":{"$id":"1"},"List":{"$ref":"1"}})"}) {

@@ -16,7 +16,7 @@ namespace game {
 ///         float Factor = 0;
 ///         ResourceType Resource{};
 ///
-///         void Describe(Description& d) {
+///         void Describe(Schema& d) {
 ///             ItemInfo::Describe(d);
 ///             d.Class("Code.ContentData.ItemInfoCoffer");
 ///             d("Factor", Factor);
@@ -25,11 +25,11 @@ namespace game {
 ///     };
 ///
 /// Describe runs once, on a default-made record, and may stand in a .cpp file: the header then needs only the
-/// declaration of this class. A class of another layer gets a free function `void Describe(Description&, Vector2&)`.
+/// declaration of this class. A class of another layer gets a free function `void Describe(Schema&, Vector2&)`.
 ///
 /// Members are written in this order, then "$version". A missing key leaves the member as the record's own default
 /// has it; unknown keys are passed over.
-class Description {
+class Schema {
 public:
     struct Member {
         std::string key;
@@ -51,23 +51,23 @@ public:
     Member& ListOrOne(std::string_view key, std::vector<T>& list);
 
     /// The tag that tells this class from others where several can stand ("$type").
-    Description& Class(std::string_view tag);
-    Description& Version(std::string_view version);
+    Schema& Class(std::string_view tag);
+    Schema& Version(std::string_view version);
 
     /// Records of this version are read as the class Before, which `convert` turns into the present one.
     template <class Before, class Now>
-    Description& Old(std::string_view version, void (*convert)(const Before& old, Now& now));
+    Schema& Old(std::string_view version, void (*convert)(const Before& old, Now& now));
 
     /// The classes that a pointer to Base may point to besides Base itself. No other tag is accepted.
     template <class Base, class... Derived>
-    Description& Subclasses();
+    Schema& Subclasses();
 
     /// Called after the members have been read, to check or to sort them. It may throw.
     template <class T>
-    Description& AfterReading(void (T::*finish)());
+    Schema& AfterReading(void (T::*finish)());
 
     template <class T>
-    static Description Of();
+    static Schema Of();
 
     const std::vector<Member>& Members() const { return members_; }
     const std::string& Class() const { return class_; }
@@ -83,7 +83,7 @@ private:
     };
     struct Subclass {
         const std::type_info* type;
-        const Description& (*describe)();
+        const Schema& (*describe)();
         /// Makes an object: the pointer to its base, and where the whole object begins.
         std::shared_ptr<void> (*make)(void*& whole);
     };
@@ -91,8 +91,7 @@ private:
     template <class Base, class Derived>
     void AddSubclass();
 
-    Description(const std::type_info& type, const void* model)
-        : type_(&type), model_(static_cast<const char*>(model)) {}
+    Schema(const std::type_info& type, const void* model) : type_(&type), model_(static_cast<const char*>(model)) {}
     Member& Add(std::string_view key, const void* member, const Codec& codec);
     void CheckType(const std::type_info& type) const;
 
@@ -106,25 +105,25 @@ private:
 };
 
 template <class T>
-const Description& DescriptionOf() {
-    static const Description description = Description::Of<T>();
-    return description;
+const Schema& SchemaOf() {
+    static const Schema schema = Schema::Of<T>();
+    return schema;
 }
 
 template <class T>
-Description Description::Of() {
+Schema Schema::Of() {
     T model{};
-    Description description(typeid(T), &model);
-    if constexpr (requires { model.Describe(description); }) {
-        model.Describe(description);
+    Schema schema(typeid(T), &model);
+    if constexpr (requires { model.Describe(schema); }) {
+        model.Describe(schema);
     } else {
-        Describe(description, model);
+        Describe(schema, model);
     }
-    return description;
+    return schema;
 }
 
 template <class T>
-Description::Member& Description::ListOrOne(std::string_view key, std::vector<T>& list) {
+Schema::Member& Schema::ListOrOne(std::string_view key, std::vector<T>& list) {
     static constexpr Codec kListOrOne{kCodec<std::vector<T>>.write,
                                       [](RecordReader& reader, engine::JsonValue from, void* value) {
                                           auto& list = *static_cast<std::vector<T>*>(value);
@@ -138,7 +137,7 @@ Description::Member& Description::ListOrOne(std::string_view key, std::vector<T>
 }
 
 template <class Before, class Now>
-Description& Description::Old(std::string_view version, void (*convert)(const Before& old, Now& now)) {
+Schema& Schema::Old(std::string_view version, void (*convert)(const Before& old, Now& now)) {
     CheckType(typeid(Now));
     oldVersions_.push_back({std::string(version), [convert](RecordReader& reader, engine::JsonValue from, void* now) {
                                 Before old{};
@@ -149,8 +148,8 @@ Description& Description::Old(std::string_view version, void (*convert)(const Be
 }
 
 template <class Base, class... Derived>
-Description& Description::Subclasses() {
-    // A subclass runs its base's description too; the list is not its own.
+Schema& Schema::Subclasses() {
+    // A subclass runs its base's schema too; the list is not its own.
     if (*type_ != typeid(Base)) return *this;
     static_assert((std::is_base_of_v<Base, Derived> && ...));
     AddSubclass<Base, Base>();
@@ -159,8 +158,8 @@ Description& Description::Subclasses() {
 }
 
 template <class Base, class Derived>
-void Description::AddSubclass() {
-    subclasses_.push_back({&typeid(Derived), &DescriptionOf<Derived>, [](void*& whole) -> std::shared_ptr<void> {
+void Schema::AddSubclass() {
+    subclasses_.push_back({&typeid(Derived), &SchemaOf<Derived>, [](void*& whole) -> std::shared_ptr<void> {
                                auto object = std::make_shared<Derived>();
                                whole = object.get();
                                return std::shared_ptr<Base>(std::move(object));
@@ -168,7 +167,7 @@ void Description::AddSubclass() {
 }
 
 template <class T>
-Description& Description::AfterReading(void (T::*finish)()) {
+Schema& Schema::AfterReading(void (T::*finish)()) {
     CheckType(typeid(T));
     afterReading_ = [finish](void* record) { (static_cast<T*>(record)->*finish)(); };
     return *this;
