@@ -29,6 +29,9 @@ public:
 
     virtual void Reset() = 0;
 
+    /// Listens as long as the context exists.
+    void Keep(engine::Subscription listening) { kept_.push_back(std::move(listening)); }
+
 protected:
     explicit ContextBase(const ContextInfo& info) : info_(info), pools_(info.components.size()) {}
     virtual ~ContextBase();
@@ -52,6 +55,7 @@ private:
     };
     const ContextInfo& info_;
     std::vector<Pool> pools_;
+    std::vector<engine::Subscription> kept_;
 };
 
 /// All entities of one kind, with their components, groups and named indices. One thread uses it.

@@ -9,6 +9,7 @@
 
 #include "game/lib/EnumNames.h"
 #include "game/lib/NumberExt.h"
+#include "game/lib/RecyclingAllocator.h"
 
 namespace game {
 
@@ -30,7 +31,7 @@ public:
         friend bool operator==(const Entry&, const Entry&) = default;
         void Describe(Schema& d);
     };
-    using Entries = std::vector<Entry>;
+    using Entries = std::vector<Entry, RecyclingAllocator<Entry>>;
 
     std::shared_ptr<Entries> R;
 
@@ -139,7 +140,7 @@ protected:
     }
 
     Entries& Own() {
-        if (!R) R = std::make_shared<Entries>();
+        if (!R) R = std::allocate_shared<Entries>(RecyclingAllocator<Entries>());
         return *R;
     }
     /// The entry of the kind, or the place where it belongs.

@@ -150,14 +150,14 @@ struct Form<std::optional<T>> {
 };
 
 /// A list that is not there (null) is an empty one; so it is with maps.
-template <class T>
-struct Form<std::vector<T>> {
-    static void Write(RecordWriter& writer, const std::vector<T>& list) {
+template <class T, class Allocator>
+struct Form<std::vector<T, Allocator>> {
+    static void Write(RecordWriter& writer, const std::vector<T, Allocator>& list) {
         writer.json.BeginArray();
         for (const auto& element : list) writer.Write<T>(element);
         writer.json.EndArray();
     }
-    static void Read(RecordReader& reader, engine::JsonValue from, std::vector<T>& list) {
+    static void Read(RecordReader& reader, engine::JsonValue from, std::vector<T, Allocator>& list) {
         list.clear();
         from = reader.FollowList(from);
         if (from.IsNull()) return;

@@ -34,7 +34,8 @@ void ResourceList::ClearNonWhitelisted(const std::set<ResourceType>& whitelist) 
 }
 
 void ResourceList::FromOldList(const std::vector<double>& dense) {
-    R = std::make_shared<Entries>();
+    R.reset();
+    Own();
     for (size_t i = 0; i < dense.size(); ++i) AddResource(static_cast<ResourceType>(i), dense[i]);
 }
 

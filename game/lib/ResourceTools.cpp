@@ -4,81 +4,65 @@
 #include <stdexcept>
 
 #include "game/lib/Localisation.h"
-#include "game/lib/Published.h"
 #include "game/lib/StringExt.h"
 
 namespace game {
 
-namespace {
-
-constexpr size_t Index(ResourceType type) { return static_cast<size_t>(type); }
-
-/// The last place stands for Count and everything above.
-struct Categories {
-    std::array<ResourceType, ResourceTools::NUMRES + 1> category, next;
-    std::array<double, ResourceTools::NUMRES + 1> value{};
-    std::array<int, ResourceTools::NUMCATEGORIES> count{};
-
-    Categories() {
-        category.fill(ResourceType::Count);
-        next.fill(ResourceType::Count);
-    }
-    friend bool operator==(const Categories&, const Categories&) = default;
-
-    void Add(ResourceType of, const ResourceList& table) {
-        category[Index(of)] = of;
-        ResourceType last = of;
-        for (const auto& [type, worth] : table) {
-            next[Index(last)] = type;
-            last = type;
-            category[Index(type)] = of;
-            value[Index(type)] = worth;
-        }
-        next[Index(last)] = ResourceType::Count;
-    }
-};
-
-Published<Categories>& Tables() {
-    static Published<Categories> tables{Categories()};
-    return tables;
+ResourceCategories::ResourceCategories() {
+    category_.fill(ResourceType::Count);
+    next_.fill(ResourceType::Count);
 }
 
-size_t Place(ResourceType type) { return std::min(Index(type), Index(ResourceType::Count)); }
-
-}  // namespace
-
-void ResourceTools::SetupLookupTables(const ResourceList& food, const ResourceList& wood, const ResourceList& science) {
-    Categories tables;
-    tables.Add(ResourceType::Food, food);
-    tables.Add(ResourceType::Wood, wood);
-    tables.Add(ResourceType::Science, science);
+ResourceCategories::ResourceCategories(const ResourceList& food, const ResourceList& wood, const ResourceList& science)
+    : ResourceCategories() {
+    Add(ResourceType::Food, food);
+    Add(ResourceType::Wood, wood);
+    Add(ResourceType::Science, science);
 
     // Oil is not in the game any more.
-    tables.next[Index(ResourceType::Pigment)] = tables.next[Index(ResourceType::Oil)];
-    tables.category[Index(ResourceType::Oil)] = ResourceType::Count;
+    next_[Place(ResourceType::Pigment)] = next_[Place(ResourceType::Oil)];
+    category_[Place(ResourceType::Oil)] = ResourceType::Count;
 
-    for (const ResourceType category : tables.category) {
-        if (category != ResourceType::Count) ++tables.count[Index(category)];
+    for (const ResourceType category : category_) {
+        if (category != ResourceType::Count) ++count_[Place(category)];
     }
-    for (int& count : tables.count) --count;
-    Tables().Set(tables);
+    for (int& count : count_) --count;
 }
 
-ResourceType ResourceTools::GetCategory(ResourceType type) { return Tables().Get().category[Place(type)]; }
-ResourceType ResourceTools::NextInCategory(ResourceType type) { return Tables().Get().next[Place(type)]; }
-int ResourceTools::CountInCategory(ResourceType category) { return Tables().Get().count.at(Index(category)); }
+void ResourceCategories::Add(ResourceType category, const ResourceList& table) {
+    category_[Place(category)] = category;
+    ResourceType last = category;
+    for (const auto& [type, value] : table) {
+        value_[Place(type)] = value;
+        if (type == category) continue;
+        category_[Place(type)] = category;
+        next_[Place(last)] = type;
+        last = type;
+    }
+    next_[Place(last)] = ResourceType::Count;
+}
+
+namespace {
+thread_local const ResourceCategories* inUse = nullptr;
+}
+
+void ResourceTools::UseCategories(const ResourceCategories& categories) { inUse = &categories; }
+const ResourceCategories& ResourceTools::Categories() {
+    static const ResourceCategories none;
+    return inUse ? *inUse : none;
+}
 
 void ResourceTools::SummarizeVirtualInPlace(ResourceList& resources) {
-    const Categories& tables = Tables().Get();
+    const ResourceCategories& categories = Categories();
     for (int i = resources.Count() - 1; i >= 0; --i) {
         const auto [type, amount] = (*resources.R)[static_cast<size_t>(i)];
         if (IsCategory(type) || amount == 0) continue;
-        const ResourceType category = tables.category[Place(type)];
+        const ResourceType category = categories.CategoryOf(type);
         if (category == ResourceType::Count) throw std::out_of_range(ToString(type) + " belongs to no category");
 
         // A new entry for the category moves this one on by a place.
         const int before = resources.Count();
-        resources.AddResource(category, tables.value[Place(type)] * amount);
+        resources.AddResource(category, categories.ValueOf(type) * amount);
         i += resources.Count() - before;
         resources.SetResource(type, 0);
     }

@@ -1,5 +1,5 @@
 #pragma once
-#include <optional>
+#include <array>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -8,23 +8,44 @@
 
 namespace game {
 
-/// Every resource belongs to Food, Wood or Science, or to none, and is worth an amount of its category. The balance
-/// data says so; before it is loaded no resource has a category.
+/// Every resource belongs to Food, Wood or Science, or to none, and is worth an amount of its category.
+class ResourceCategories {
+public:
+    /// No resource has a category.
+    ResourceCategories();
+    /// The lists hold the value of one unit of each resource of a category.
+    ResourceCategories(const ResourceList& food, const ResourceList& wood, const ResourceList& science);
+
+    /// Count for a resource of no category.
+    ResourceType CategoryOf(ResourceType type) const { return category_[Place(type)]; }
+    double ValueOf(ResourceType type) const { return value_[Place(type)]; }
+    /// From a category to its first resource, from there to the next, and to Count after the last.
+    ResourceType Next(ResourceType type) const { return next_[Place(type)]; }
+    /// How many resources a category has, itself not counted.
+    int CountIn(ResourceType category) const { return count_.at(static_cast<size_t>(category)); }
+
+private:
+    /// The last place stands for Count and everything above.
+    static constexpr size_t kPlaces = static_cast<size_t>(ResourceType::Count) + 1;
+    static size_t Place(ResourceType type) { return std::min(static_cast<size_t>(type), kPlaces - 1); }
+    void Add(ResourceType category, const ResourceList& table);
+
+    std::array<ResourceType, kPlaces> category_, next_;
+    std::array<double, kPlaces> value_{};
+    std::array<int, 3> count_{};
+};
+
 namespace ResourceTools {
 
 inline constexpr int NUMRES = static_cast<int>(ResourceType::Count);
 inline constexpr int NUMCATEGORIES = 3;
 
-/// Takes over the categories' tables, which hold the value of one unit of each of their resources.
-void SetupLookupTables(const ResourceList& food, const ResourceList& wood, const ResourceList& science);
+/// Each thread works with the categories of its balance data. They must stay until it uses others.
+void UseCategories(const ResourceCategories& categories);
+const ResourceCategories& Categories();
 
 constexpr bool IsCategory(ResourceType type) { return type < ResourceType::Fruit; }
-/// Count for a resource of no category.
-ResourceType GetCategory(ResourceType type);
-/// From a category to its first resource, from there to the next, and to Count after the last.
-ResourceType NextInCategory(ResourceType type);
-/// How many resources a category has, itself not counted.
-int CountInCategory(ResourceType category);
+inline ResourceType GetCategory(ResourceType type) { return Categories().CategoryOf(type); }
 
 /// Turns every resource into its worth of its category. A resource of no category is an error.
 void SummarizeVirtualInPlace(ResourceList& resources);

@@ -86,15 +86,15 @@ TEST(BuildingList, IsSortedAndMergedAfterReading) {
 }
 
 TEST(ResourceTools, SumUpResourcesByCategory) {
-    ResourceTools::SetupLookupTables({{Fruit, 1.5}, {Meat, 2}}, {{Planks, 3}, {Bricks, 4}},
-                                     {{Pigment, 1}, {Oil, 9}, {Resin, 1}});
-    EXPECT_EQ(ResourceTools::CountInCategory(Food), 2);
-    EXPECT_EQ(ResourceTools::CountInCategory(Science), 2);
+    const ResourceCategories categories({{Fruit, 1.5}, {Meat, 2}}, {{Wood, 1}, {Planks, 3}, {Bricks, 4}},
+                                        {{Pigment, 1}, {Oil, 9}, {Resin, 1}});
+    EXPECT_EQ(categories.CountIn(Wood), 2);
+    EXPECT_EQ(categories.CountIn(Science), 2);
     std::vector<ResourceType> science;
-    for (ResourceType type = Science; type != Count; type = ResourceTools::NextInCategory(type))
-        science.push_back(type);
+    for (ResourceType type = Science; type != Count; type = categories.Next(type)) science.push_back(type);
     EXPECT_THAT(science, ElementsAre(Science, Pigment, Resin));
 
+    ResourceTools::UseCategories(categories);
     ResourceList sum;
     ResourceTools::SummarizeVirtual({{Food, 10}, {Fruit, 5}, {Meat, 1}, {Planks, 2}, {Bricks, 1}}, sum);
     EXPECT_THAT(In(sum), ElementsAre(ResourceList::Rse{Food, 19.5}, ResourceList::Rse{Wood, 10}));

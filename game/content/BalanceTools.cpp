@@ -1,0 +1,77 @@
+#include "game/content/BalanceTools.h"
+
+#include "game/entities/CacheContext.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameContext.h"
+#include "game/lib/Logger.h"
+#include "game/lib/Text.h"
+
+namespace game {
+
+engine::Event<int> BalanceTools::BalanceDataChanged;
+engine::Event<BalanceData&> BalanceTools::BalanceDataPreparing;
+
+namespace {
+
+std::shared_ptr<const BalanceData>& InUse() {
+    thread_local std::shared_ptr<const BalanceData> data = std::make_shared<BalanceData>();
+    return data;
+}
+
+std::shared_ptr<const BalanceData> Use(std::shared_ptr<const BalanceData> data) {
+    ResourceTools::UseCategories(data->Categories);
+    return std::exchange(InUse(), std::move(data));
+}
+
+}  // namespace
+
+const BalanceData& BalanceTools::Data() { return *InUse(); }
+std::shared_ptr<const BalanceData> BalanceTools::Share() { return InUse(); }
+
+BalanceTools::Using::Using(std::shared_ptr<const BalanceData> data) : before_(Use(std::move(data))) {}
+BalanceTools::Using::~Using() { Use(std::move(before_)); }
+
+bool BalanceTools::Activate(std::shared_ptr<BalanceData> data, int expectedVersion, int replacementVersion) {
+    if (data->DataVersion != expectedVersion) {
+        Logger::Error(Format("BData expected version was {0} but got {1} ", expectedVersion, data->DataVersion));
+        return false;
+    }
+    if (!data->IsLoaded()) {
+        Logger::Error("BalanceData not loaded");
+        return false;
+    }
+    data->DataVersion = replacementVersion;
+    data->PostLoad();
+    BalanceDataPreparing.Raise(*data);
+    Use(std::move(data));
+    Logger::Debug(Format("Activated BData V{0} based on {1}", replacementVersion, expectedVersion));
+    BalanceDataChanged.Raise(replacementVersion);
+    return true;
+}
+
+void BalanceTools::ChangeActive(const std::function<void(BalanceData&)>& change) {
+    const auto changed = std::make_shared<BalanceData>(Data());
+    change(*changed);
+    Use(changed);
+}
+
+void BalanceTools::InitForContext(Contexts& contexts) {
+    GameContext& game = *contexts.game;
+    CacheContext& cache = *contexts.cache;
+    Group<GameEntity>* priced = game.GetGroup(GameMatcher::AnyOf(GameMatcher::PlayerOwned, GameMatcher::Construction));
+    Group<GameEntity>* built = game.GetGroup(GameMatcher::AllOf(GameMatcher::PlayerOwned, GameMatcher::Building));
+    cache.ReplaceGroupCache(
+        game.GetGroup(GameMatcher::AllOf(GameMatcher::ResourceProducer, GameMatcher::ResourceCollectorTarget,
+                                         GameMatcher::Building)),
+        priced);
+
+    const auto countAgain = [&cache](GameEntity&, int, void*) {
+        if (cache.hasBalanceToolsCache()) cache.balanceToolsCache().AmountOfBuildingsExisting.clear();
+    };
+    for (Group<GameEntity>* group : {priced, built}) {
+        game.Keep(group->OnEntityAdded.Subscribe(countAgain));
+        game.Keep(group->OnEntityRemoved.Subscribe(countAgain));
+    }
+}
+
+}  // namespace game

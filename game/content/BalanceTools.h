@@ -1,0 +1,49 @@
+#pragma once
+#include <memory>
+
+#include "engine/base/Event.h"
+#include "game/content/BalanceData.h"
+
+namespace game {
+
+class Contexts;
+
+/// The rules that price, produce, store and carry everything. This header holds the balance data they work with, the
+/// rules stand in BuildingCosts.h, Production.h and Transport.h.
+namespace BalanceTools {
+
+/// The balance data of this thread. A set never changes, so a rule may keep a reference while it runs.
+const BalanceData& Data();
+
+/// Makes a set that was just read the running game's. Main thread. Answers false, and changes nothing, when the set is
+/// empty or not of the expected version; throws, and changes nothing, when it is incomplete. The rules know it as the
+/// version `replacementVersion`.
+bool Activate(std::shared_ptr<BalanceData> data, int expectedVersion, int replacementVersion);
+
+/// The new version, after each activation.
+extern engine::Event<int> BalanceDataChanged;
+/// Experiments change single values here, before a set becomes active.
+extern engine::Event<BalanceData&> BalanceDataPreparing;
+/// The same for the set that is active already. It becomes another set: who works with the old one is not disturbed.
+void ChangeActive(const std::function<void(BalanceData&)>& change);
+
+/// Lets this thread work with a set for a while: another thread with the game's, or the main thread with an older
+/// version.
+class Using {
+public:
+    explicit Using(std::shared_ptr<const BalanceData> data);
+    ~Using();
+    Using(const Using&) = delete;
+    Using& operator=(const Using&) = delete;
+
+private:
+    std::shared_ptr<const BalanceData> before_;
+};
+/// This thread's set, for the job that hands it to `Using` on another thread.
+std::shared_ptr<const BalanceData> Share();
+
+/// Prepares a game's contexts, or the solver's copy of them, for the rules.
+void InitForContext(Contexts& contexts);
+
+}  // namespace BalanceTools
+}  // namespace game

@@ -1,0 +1,89 @@
+#include "game/content/CastleUnlocks.h"
+
+#include <algorithm>
+
+#include "game/content/BalanceTools.h"
+
+namespace game {
+
+using CastleUnlocks::Unlock;
+using Kind = Unlock::Kind;
+
+namespace {
+
+constexpr Unlock Building(int level, BuildingType type) {
+    return {.Level = level, .What = Kind::Building, .Building = type};
+}
+constexpr Unlock Edict(int level, const char* id) { return {.Level = level, .What = Kind::RoyalEdict, .Edict = id}; }
+constexpr Unlock EdictSlot(int level) { return {.Level = level, .What = Kind::RoyalEdictMaxCountIncrease}; }
+
+constexpr Unlock kUnlocks[] = {
+    Building(2, BuildingType::FoodStore),
+    {.Level = 3, .What = Kind::Terrain, .Terrain = TerrainType::Forest},
+    Building(4, BuildingType::Woodcutter),
+    Edict(5, "ProductionBoostLong1"),
+    EdictSlot(6),
+    Building(7, BuildingType::Stockpile),
+    Edict(8, "ProductionBoostMid1"),
+    Edict(9, "TransportBoostAuto3"),
+    Building(10, BuildingType::Shaman),
+    EdictSlot(11),
+    EdictSlot(12),
+    Building(13, BuildingType::Library),
+    EdictSlot(14),
+    Building(15, BuildingType::University),
+    Edict(16, "ProductionBoostShort1"),
+    Edict(17, "TransportBoostAuto2"),
+    EdictSlot(18),
+    Edict(19, "TransportBoostAuto1"),
+    EdictSlot(20),
+    EdictSlot(21),
+};
+
+int LevelOf(const auto& isWanted) {
+    const auto& unlocks = CastleUnlocks::Unlocks();
+    const auto found = std::ranges::find_if(unlocks, isWanted);
+    return found == unlocks.end() ? -1 : found->Level;
+}
+
+}  // namespace
+
+std::vector<Unlock> CastleUnlocks::TableFor(const BalanceData& data) {
+    std::vector<Unlock> unlocks(std::begin(kUnlocks), std::end(kUnlocks));
+    if (data.DataVersion > 14) {
+        for (const int level : data.CastleRadiusIncreaseLevels) {
+            unlocks.push_back({.Level = level, .What = Kind::GovEffectRangeIncrease});
+        }
+    }
+    std::ranges::stable_sort(unlocks, {}, &Unlock::Level);
+    return unlocks;
+}
+
+const std::vector<Unlock>& CastleUnlocks::Unlocks() { return BalanceTools::Data().Unlocks; }
+
+const Unlock* CastleUnlocks::GetUnlockAtLevel(int level) {
+    const auto found = std::ranges::find(Unlocks(), level, &Unlock::Level);
+    return found == Unlocks().end() ? nullptr : &*found;
+}
+
+int CastleUnlocks::GetLevelForBuildingUnlock(BuildingType type) {
+    return LevelOf([type](const Unlock& unlock) { return unlock.What == Kind::Building && unlock.Building == type; });
+}
+int CastleUnlocks::GetLevelForTerrainUnlock(TerrainType type) {
+    return LevelOf([type](const Unlock& unlock) { return unlock.What == Kind::Terrain && unlock.Terrain == type; });
+}
+
+int CastleUnlocks::GetLastUnlockLevel(int level) {
+    const auto after = std::ranges::upper_bound(Unlocks(), level, {}, &Unlock::Level);
+    return after == Unlocks().begin() ? -1 : std::prev(after)->Level;
+}
+
+int CastleUnlocks::GetRoyalEdictFromCastleCount(int level) {
+    return static_cast<int>(std::ranges::count_if(Unlocks(), [level](const Unlock& unlock) {
+        return unlock.What == Kind::RoyalEdictMaxCountIncrease && unlock.Level <= level;
+    }));
+}
+
+int CastleUnlocks::LastUnlockLevel() { return BalanceTools::Data().DataVersion < 15 ? 21 : 100; }
+
+}  // namespace game

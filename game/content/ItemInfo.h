@@ -1,0 +1,97 @@
+#pragma once
+#include <string>
+
+#include "game/lib/Enums.h"
+
+namespace game {
+
+class Description;
+
+/// Something that the shop sells or a chest holds. Its id says much about it: "Uproll.v1.3.F.AllT.2".
+struct ItemInfo {
+    std::string Id;
+    int GemPrice = 0;
+    int CooldownSec = 0;  // before it can be used again
+
+    virtual ~ItemInfo() = default;
+    void Describe(Description& d);
+};
+
+namespace TimedBoosts {
+
+/// A booster: multiplies a production or the carts for a while.
+struct TimedBoostInfo : ItemInfo {
+    ResourceUpgradeType Type{};
+    float Multiplier = 0;
+    float Duration = 0;  // seconds
+
+    void Describe(Description& d);
+};
+
+}  // namespace TimedBoosts
+
+/// A coffer of a resource.
+struct ItemInfoCoffer : ItemInfo {
+    float Factor = 0;
+    ResourceType Resource{};
+
+    void Describe(Description& d);
+};
+
+struct ItemInfoLChest : ItemInfo {
+    std::string DropTableId;
+    int PermaGuaranteeInterval = 0;  // every so many chests hold something of the next table
+    std::string PermaGuaranteeTable;
+
+    void Describe(Description& d);
+};
+
+struct ItemInfoPermaUpgrade : ItemInfo {
+    ResourceUpgradeType Type{};
+    int Amount = 0;
+
+    void Describe(Description& d);
+};
+
+/// Takes a trait from a governor.
+struct ItemInfoRemoveTrait : ItemInfo {
+    game::GovernorClass GovernorClass() const;
+    /// The other traits keep their degrees.
+    bool IsGentle() const { return Id.ends_with('3'); }
+
+    void Describe(Description& d);
+};
+
+/// Rolls the traits of a governor again.
+struct ItemInfoReroll : ItemInfo {
+    game::GovernorClass GovernorClass() const;
+    int LuckFactor() const;
+    bool AllTraits() const { return Id.find(".AllT") != std::string::npos; }
+
+    void Describe(Description& d);
+};
+
+/// A day's reward.
+struct DailyRewardEntry {
+    int Gems = 0, Boosts = 0, GreenChests = 0, BlueChests = 0;
+
+    void Describe(Description& d);
+};
+
+struct DropTableEntry {
+    std::string DropId;  // an item or another table
+    float Weight = 0;    // below 0: always
+    int Quantity = 0;
+
+    void Describe(Description& d);
+};
+
+struct GovernorTraitSpawnEntry {
+    std::string TraitId;
+    float Weight = 0;  // 0 and below: always
+    int MinMap = 0;
+
+    void Describe(Description& d);
+};
+
+}  // namespace game
