@@ -78,7 +78,9 @@ std::string RecordWriter::Finish() {
     return marked.append(text, from);
 }
 
-RecordReader::RecordReader(const engine::JsonDocument& document) {
+// Every value may become a large record, and references may repeat a few more.
+RecordReader::RecordReader(const engine::JsonDocument& document)
+    : bytesLeft_((size_t{16} << 20) + size_t{512} * document.Root().End()) {
     for (const JsonValue& object : document.Marked()) {
         const JsonValue id = object.Find("$id");
         if (id.GetKind() != JsonValue::Kind::String) continue;
@@ -122,8 +124,8 @@ std::shared_ptr<void>* RecordReader::Shared(JsonValue from, const Codec& type) {
 }
 
 void RecordReader::Claim(JsonValue from, size_t count, size_t bytesEach) {
-    claimed_ += count * bytesEach;
-    if (claimed_ > kMaxBytes) from.Fail("holds too many values");
+    if (count * bytesEach > bytesLeft_) from.Fail("holds too many values");
+    bytesLeft_ -= count * bytesEach;
 }
 
 void RecordReader::ReadRecord(JsonValue from, const Schema& schema, void* record) {

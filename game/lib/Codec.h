@@ -107,11 +107,9 @@ public:
 private:
     void ReadMembers(engine::JsonValue from, const Schema& schema, void* record);
 
-    static constexpr size_t kMaxBytes = size_t{256} << 20;
-
+    size_t bytesLeft_;
     std::unordered_map<std::string_view, engine::JsonValue> marked_;
     std::unordered_map<uint32_t, std::vector<std::pair<const Codec*, std::shared_ptr<void>>>> made_;
-    size_t claimed_ = 0;
     int depth_ = 0;
 };
 

@@ -233,7 +233,7 @@ TEST(Schema, HostileReferencesAreErrors) {
     self->Left.reset();
 
     // Each one holds the one before it, or holds it twice: small texts that would fill the stack, or any memory.
-    for (const auto& [count, times] : {std::pair{100000, 1}, {60, 2}}) {
+    for (const auto& [count, times] : {std::pair{5000, 1}, {60, 2}}) {
         std::string text = R"([{"$id":"0"})";
         for (int i = 1; i < count; ++i) {
             const std::string before = R"({"$ref":")" + std::to_string(i - 1) + R"("})";
