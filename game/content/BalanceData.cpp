@@ -4,26 +4,26 @@
 #include <stdexcept>
 
 #include "game/lib/BuildingTypeTools.h"
-#include "game/lib/Description.h"
+#include "game/lib/Schema.h"
 
 namespace game {
 
-void ResourceConverterInfo::Describe(Description& d) {
+void ResourceConverterInfo::Describe(Schema& d) {
     d.Version("1");
     d("ConsumptionPerSecond", ConsumptionPerSecond);
 }
 
-void CostStepTable::Describe(Description& d) {
+void CostStepTable::Describe(Schema& d) {
     d.Version("1");
     d("Cost", Cost);
 }
 
-void PrestigeResourceTiers::Describe(Description& d) {
+void PrestigeResourceTiers::Describe(Schema& d) {
     d("Thresholds", Thresholds);
     d("Factors", Factors);
 }
 
-void BalanceData::Describe(Description& d) {
+void BalanceData::Describe(Schema& d) {
     d.Version("1");
     d("BuildCostBaseTable", BuildCostBaseTable);
     d("BuildingProductionBaseTable", BuildingProductionBaseTable);

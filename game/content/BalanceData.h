@@ -19,19 +19,19 @@ namespace game {
 /// What a converter takes in each second at level 1.
 struct ResourceConverterInfo {
     ResourceList ConsumptionPerSecond;
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 /// Whole prices: row n is that of one more building when n exist.
 struct CostStepTable {
     std::vector<ResourceList> Cost;
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 /// Each threshold that is passed brings its factor.
 struct PrestigeResourceTiers {
     std::vector<double> Thresholds, Factors;
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 /// Every number of the economy, for one version of the content. Once active, a set never changes: whoever works with it
@@ -104,7 +104,7 @@ struct BalanceData {
     int GetStableTraitIdIndex(const std::string& traitId) const { return traitIndices_.at(traitId); }
 
     void PostLoad();
-    void Describe(Description& d);
+    void Describe(Schema& d);
 
 private:
     void RemapBuildingVariants();

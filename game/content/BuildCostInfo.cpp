@@ -2,8 +2,8 @@
 
 #include <algorithm>
 
-#include "game/lib/Description.h"
 #include "game/lib/MathTools.h"
+#include "game/lib/Schema.h"
 
 namespace game {
 
@@ -12,7 +12,7 @@ namespace {
 void FromSingleEntry(const BuildCostInfoEntry& old, BuildCostInfo& now) { now.LevelEntries = {old}; }
 }  // namespace
 
-void BuildCostInfoEntry::Describe(Description& d) {
+void BuildCostInfoEntry::Describe(Schema& d) {
     d.Version("1");
     d("BaseCost", BaseCost);
     d("StartLevel", StartLevel);
@@ -21,7 +21,7 @@ void BuildCostInfoEntry::Describe(Description& d) {
     d("LevelupPower", LevelupPower);
 }
 
-void BuildCostInfo::Describe(Description& d) {
+void BuildCostInfo::Describe(Schema& d) {
     d.Version("2").Old("1", &FromSingleEntry).AfterReading(&BuildCostInfo::Validate);
     d("LevelEntries", LevelEntries);
 }

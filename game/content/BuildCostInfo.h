@@ -5,7 +5,7 @@
 
 namespace game {
 
-class Description;
+class Schema;
 
 /// A stretch of a cost curve, valid from a level on.
 struct BuildCostInfoEntry {
@@ -15,7 +15,7 @@ struct BuildCostInfoEntry {
     float AmountFactor = 0;  // surcharge for each of them
     float LevelupPower = 0;  // growth by each level: for an upgrade
 
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 /// What one resource of a building costs, over all its levels. Once read, the entries are sorted by level.
@@ -27,7 +27,7 @@ struct BuildCostInfo {
     /// Where the curve begins. Exponents count from here.
     int32_t AbsoluteStartLevel() const { return LevelEntries.empty() ? kNever : LevelEntries.front().StartLevel; }
     void Validate();
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 /// Follows a cost curve upwards, level by level.

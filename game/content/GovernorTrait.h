@@ -5,7 +5,7 @@
 
 namespace game {
 
-class Description;
+class Schema;
 
 /// A trait that governors can have. What it multiplies is rolled between Min and Max.
 struct GovernorTrait {
@@ -24,7 +24,7 @@ struct GovernorTrait {
     float GetDeviation() const { return GetDeviation(GetMin(), GetMax()); }
     static float GetDeviation(float min, float max) { return (max - min) * 0.25f; }
 
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 }  // namespace game

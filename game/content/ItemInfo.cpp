@@ -3,7 +3,7 @@
 #include <cctype>
 #include <stdexcept>
 
-#include "game/lib/Description.h"
+#include "game/lib/Schema.h"
 
 namespace game {
 
@@ -22,7 +22,7 @@ GovernorClass ClassAt(const std::string& id, size_t place) {
 
 }  // namespace
 
-void ItemInfo::Describe(Description& d) {
+void ItemInfo::Describe(Schema& d) {
     d.Class("Code.ContentData.ItemInfo");
     d.Subclasses<ItemInfo, TimedBoosts::TimedBoostInfo, ItemInfoCoffer, ItemInfoLChest, ItemInfoPermaUpgrade,
                  ItemInfoRemoveTrait, ItemInfoReroll>();
@@ -31,7 +31,7 @@ void ItemInfo::Describe(Description& d) {
     d("CooldownSec", CooldownSec);
 }
 
-void TimedBoosts::TimedBoostInfo::Describe(Description& d) {
+void TimedBoosts::TimedBoostInfo::Describe(Schema& d) {
     ItemInfo::Describe(d);
     d.Class("Code.ContentData.TimedBoosts+TimedBoostInfo");
     d("Type", Type);
@@ -39,14 +39,14 @@ void TimedBoosts::TimedBoostInfo::Describe(Description& d) {
     d("Duration", Duration);
 }
 
-void ItemInfoCoffer::Describe(Description& d) {
+void ItemInfoCoffer::Describe(Schema& d) {
     ItemInfo::Describe(d);
     d.Class("Code.ContentData.ItemInfoCoffer");
     d("Factor", Factor);
     d("Resource", Resource);
 }
 
-void ItemInfoLChest::Describe(Description& d) {
+void ItemInfoLChest::Describe(Schema& d) {
     ItemInfo::Describe(d);
     d.Class("Code.ContentData.ItemInfoLChest");
     d("DropTableId", DropTableId);
@@ -54,14 +54,14 @@ void ItemInfoLChest::Describe(Description& d) {
     d("Pgt", PermaGuaranteeTable);
 }
 
-void ItemInfoPermaUpgrade::Describe(Description& d) {
+void ItemInfoPermaUpgrade::Describe(Schema& d) {
     ItemInfo::Describe(d);
     d.Class("Code.ContentData.ItemInfoPermaUpgrade");
     d("Type", Type);
     d("Amount", Amount);
 }
 
-void ItemInfoRemoveTrait::Describe(Description& d) {
+void ItemInfoRemoveTrait::Describe(Schema& d) {
     ItemInfo::Describe(d);
     d.Class("Code.ContentData.ItemInfoRemoveTrait");
 }
@@ -71,27 +71,27 @@ GovernorClass ItemInfoRemoveTrait::GovernorClass() const {
     return ClassAt(Id, isShort ? 10 : 12);
 }
 
-void ItemInfoReroll::Describe(Description& d) {
+void ItemInfoReroll::Describe(Schema& d) {
     ItemInfo::Describe(d);
     d.Class("Code.ContentData.ItemInfoReroll");
 }
 GovernorClass ItemInfoReroll::GovernorClass() const { return ClassAt(Id, 12); }
 int ItemInfoReroll::LuckFactor() const { return LetterAt(Id, 10) - '0'; }
 
-void DailyRewardEntry::Describe(Description& d) {
+void DailyRewardEntry::Describe(Schema& d) {
     d("G", Gems);
     d("B", Boosts);
     d("GC", GreenChests);
     d("BC", BlueChests);
 }
 
-void DropTableEntry::Describe(Description& d) {
+void DropTableEntry::Describe(Schema& d) {
     d("DropId", DropId);
     d("Weight", Weight);
     d("Quantity", Quantity);
 }
 
-void GovernorTraitSpawnEntry::Describe(Description& d) {
+void GovernorTraitSpawnEntry::Describe(Schema& d) {
     d("TraitId", TraitId);
     d("Weight", Weight);
     d("MinMap", MinMap);

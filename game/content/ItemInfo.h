@@ -5,7 +5,7 @@
 
 namespace game {
 
-class Description;
+class Schema;
 
 /// Something that the shop sells or a chest holds. Its id says much about it: "Uproll.v1.3.F.AllT.2".
 struct ItemInfo {
@@ -14,7 +14,7 @@ struct ItemInfo {
     int CooldownSec = 0;  // before it can be used again
 
     virtual ~ItemInfo() = default;
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 namespace TimedBoosts {
@@ -25,7 +25,7 @@ struct TimedBoostInfo : ItemInfo {
     float Multiplier = 0;
     float Duration = 0;  // seconds
 
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 }  // namespace TimedBoosts
@@ -35,7 +35,7 @@ struct ItemInfoCoffer : ItemInfo {
     float Factor = 0;
     ResourceType Resource{};
 
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 struct ItemInfoLChest : ItemInfo {
@@ -43,14 +43,14 @@ struct ItemInfoLChest : ItemInfo {
     int PermaGuaranteeInterval = 0;  // every so many chests hold something of the next table
     std::string PermaGuaranteeTable;
 
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 struct ItemInfoPermaUpgrade : ItemInfo {
     ResourceUpgradeType Type{};
     int Amount = 0;
 
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 /// Takes a trait from a governor.
@@ -59,7 +59,7 @@ struct ItemInfoRemoveTrait : ItemInfo {
     /// The other traits keep their degrees.
     bool IsGentle() const { return Id.ends_with('3'); }
 
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 /// Rolls the traits of a governor again.
@@ -68,14 +68,14 @@ struct ItemInfoReroll : ItemInfo {
     int LuckFactor() const;
     bool AllTraits() const { return Id.find(".AllT") != std::string::npos; }
 
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 /// A day's reward.
 struct DailyRewardEntry {
     int Gems = 0, Boosts = 0, GreenChests = 0, BlueChests = 0;
 
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 struct DropTableEntry {
@@ -83,7 +83,7 @@ struct DropTableEntry {
     float Weight = 0;    // below 0: always
     int Quantity = 0;
 
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 struct GovernorTraitSpawnEntry {
@@ -91,7 +91,7 @@ struct GovernorTraitSpawnEntry {
     float Weight = 0;  // 0 and below: always
     int MinMap = 0;
 
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 }  // namespace game

@@ -1,10 +1,10 @@
 #include "game/content/MapRecords.h"
 
-#include "game/lib/Description.h"
+#include "game/lib/Schema.h"
 
 namespace game {
 
-void MapCampaign::Entry::Describe(Description& d) {
+void MapCampaign::Entry::Describe(Schema& d) {
     d.Version("1");
     d("Start", Start);
     d("PriceScale", PriceScale);
@@ -19,18 +19,18 @@ void MapCampaign::Entry::Describe(Description& d) {
     d("VillageId", VillageId);
 }
 
-void MapCampaign::Describe(Description& d) {
+void MapCampaign::Describe(Schema& d) {
     d.Version("1");
     d("Maps", Maps);
 }
 
-void ShrineBoost::Describe(Description& d) {
+void ShrineBoost::Describe(Schema& d) {
     d("Multiplier", Multiplier);
     d("BuildingType", BuildingType);
     d("ResourceType", ResourceType);
 }
 
-void MapDataAugmentation::MapResourcePoint::Describe(Description& d) {
+void MapDataAugmentation::MapResourcePoint::Describe(Schema& d) {
     d.Version("1");
     d("Id", Id);
     d("Radius", Radius);
@@ -41,12 +41,12 @@ void MapDataAugmentation::MapResourcePoint::Describe(Description& d) {
     d("AdditionalCost", AdditionalCost);
 }
 
-void MapDataAugmentation::Describe(Description& d) {
+void MapDataAugmentation::Describe(Schema& d) {
     d.Version("1");
     d("Map", Map);
 }
 
-void NeutralVillageData::NeutralVillage::Describe(Description& d) {
+void NeutralVillageData::NeutralVillage::Describe(Schema& d) {
     d.Version("1");
     d("VillageCenterLevel", VillageCenterLevel);
     d("ClaimedTiles", ClaimedTiles);
@@ -57,12 +57,12 @@ void NeutralVillageData::NeutralVillage::Describe(Description& d) {
     d("QuestDemandSpread", QuestDemandSpread);
 }
 
-void NeutralVillageData::Describe(Description& d) {
+void NeutralVillageData::Describe(Schema& d) {
     d.Version("1");
     d("NeutralVillageByMapTier", NeutralVillageByMapTier);
 }
 
-void MapResourceFileDataCompact::Describe(Description& d) {
+void MapResourceFileDataCompact::Describe(Schema& d) {
     d.Version("1");
     d("BalanceDataVersion", BalanceDataVersion);
     d("Width", Width).Required();
@@ -75,7 +75,7 @@ void MapResourceFileDataCompact::Describe(Description& d) {
     d("VillageId", VillageId);
 }
 
-void MapTileTypeMap::Describe(Description& d) {
+void MapTileTypeMap::Describe(Schema& d) {
     d.Version("1");
     d("TerrainType", TerrainType).Required();
     d("ResourceType", ResourceType);
@@ -87,7 +87,7 @@ void MapTileTypeMap::Describe(Description& d) {
     d("BuildingType", BuildingType);
 }
 
-void MapResourceFileData::MapResourcePoint::Describe(Description& d) {
+void MapResourceFileData::MapResourcePoint::Describe(Schema& d) {
     d.Version("1");
     d("Id", Id);
     d("Terrain", Terrain);
@@ -98,7 +98,7 @@ void MapResourceFileData::MapResourcePoint::Describe(Description& d) {
     d("PrestigeBoost", PrestigeBoost);
 }
 
-void MapResourceFileData::Describe(Description& d) {
+void MapResourceFileData::Describe(Schema& d) {
     d.Version("1");
     d("Map", Map);
     d("Version", Version);

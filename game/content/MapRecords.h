@@ -21,11 +21,11 @@ struct MapCampaign {
         int BuildableTiles = 0;
         OrderedMap<HexCoord, int> VillageTileCount, VillageId;  // by the village's centre
 
-        void Describe(Description& d);
+        void Describe(Schema& d);
     };
     std::vector<Entry> Maps;
 
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 /// A boost that a shrine gives to whoever owns its tile.
@@ -34,7 +34,7 @@ struct ShrineBoost {
     std::vector<game::BuildingType> BuildingType;  // none: every building
     game::ResourceType ResourceType = game::ResourceType::Count;
 
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 /// The shrines of the maps.
@@ -48,11 +48,11 @@ struct MapDataAugmentation {
         ResourceList AdditionalCost;  // of claiming the tile
 
         bool HasProdOrCartBoost() const { return !ProdBoosts.empty() || !CartBoosts.empty(); }
-        void Describe(Description& d);
+        void Describe(Schema& d);
     };
     OrderedMap<int, OrderedMap<int, MapResourcePoint>> Map;  // by map number (id + 1) and shrine id
 
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 /// What lives in neutral villages, for each map id.
@@ -63,11 +63,11 @@ struct NeutralVillageData {
         int BuildingMaxTier = 0, GovernorLevel = 0;
         std::vector<ResourceList> QuestDemandMapStart, QuestDemandSpread;  // by village id
 
-        void Describe(Description& d);
+        void Describe(Schema& d);
     };
     std::vector<NeutralVillage> NeutralVillageByMapTier;
 
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 /// The file of a campaign map.
@@ -81,7 +81,7 @@ struct MapResourceFileDataCompact {
     OrderedMap<HexCoord, OrderedMap<BuildingType, int>> VillageBuildingTypeCount;
     OrderedMap<HexCoord, int> VillageId;
 
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 /// What the tile ids of the map files mean.
@@ -92,7 +92,7 @@ struct MapTileTypeMap {
     OrderedMap<int, int> ShrineId, PortalId, CollectibleId, VillageCenterId;
     OrderedMap<int, game::BuildingType> BuildingType;
 
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 /// The old built-in map.
@@ -105,12 +105,12 @@ struct MapResourceFileData {
         ResourceList AdditionalCost;
         float PrestigeBoost = 0;
 
-        void Describe(Description& d);
+        void Describe(Schema& d);
     };
     OrderedMap<HexCoord, MapResourcePoint> Map;
     int Version = 0;
 
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 }  // namespace game

@@ -1,7 +1,7 @@
 #include "game/content/Techtree.h"
 
 #include "game/lib/BuildingTypeTools.h"
-#include "game/lib/Description.h"
+#include "game/lib/Schema.h"
 #include "game/lib/StringExt.h"
 #include "game/lib/Text.h"
 
@@ -16,7 +16,7 @@ std::string TechtreeEntry::Name(const std::string& techId) const {
     return T(StringExt::ReplaceAll(techId, ".", "/"));
 }
 
-void TechtreeEntry::Describe(Description& d) {
+void TechtreeEntry::Describe(Schema& d) {
     d.Version("1");
     d("Type", Type);
     d("Subtree", Subtree);
@@ -30,18 +30,18 @@ void TechtreeEntry::Describe(Description& d) {
     d("Tier", Tier);
 }
 
-void Techtree::Describe(Description& d) {
+void Techtree::Describe(Schema& d) {
     d.Version("1");
     d("Data", Data);
 }
 
-void TechtreeBasicUpgradeData::Entry::Describe(Description& d) {
+void TechtreeBasicUpgradeData::Entry::Describe(Schema& d) {
     d.Version("1");
     d("Cost", Cost);
     d("Multiplier", Multiplier);
 }
 
-void TechtreeBasicUpgradeData::Describe(Description& d) {
+void TechtreeBasicUpgradeData::Describe(Schema& d) {
     d.Version("1");
     d("Data", Data);
 }

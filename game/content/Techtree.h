@@ -23,24 +23,24 @@ struct TechtreeEntry {
 
     /// In the player's language. The id is the entry's key.
     std::string Name(const std::string& techId) const;
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 struct Techtree {
     OrderedMap<std::string, TechtreeEntry> Data;  // searches take the first that fits
 
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 /// What each level of research multiplies, from level 0 on.
 struct TechtreeBasicUpgradeData {
     struct Entry {
         double Cost = 0, Multiplier = 0;
-        void Describe(Description& d);
+        void Describe(Schema& d);
     };
     std::vector<Entry> Data;
 
-    void Describe(Description& d);
+    void Describe(Schema& d);
 };
 
 }  // namespace game
