@@ -1,0 +1,48 @@
+#include "game/features/map/ContentUnlockTools.h"
+
+#include "game/entities/Contexts.h"
+#include "game/entities/GameMetaStateContext.h"
+
+namespace game {
+
+void ContentUnlockTools::UnlockBuilding(Contexts& contexts, BuildingType type) {
+    GameMetaStateContext& meta = *contexts.gameMetaState;
+    if (IsUnlocked(meta, type)) return;
+    ContentLockState& state = meta.contentLockState();
+    state.LockState[type] = ContentLock::Unlocked;
+    meta.ReplaceContentLockState(state);
+    const bool isKnown = ContentNotYetSeenStateExt::IsBuildingUnlockAcknowledged(meta, type);
+    if (type != BuildingType::FoodStore && !isKnown) {
+        ContentNotYetSeenStateExt::MarkBuildingUnlockForAcknowledge(meta, type);
+    }
+}
+
+void ContentUnlockTools::UnlockTerrain(Contexts& contexts, TerrainType type) {
+    GameMetaStateContext& meta = *contexts.gameMetaState;
+    ContentLockState& state = meta.contentLockState();
+    state.TerrainState[type] = ContentLock::Unlocked;
+    meta.ReplaceContentLockState(state);
+}
+
+bool ContentUnlockTools::IsUnlocked(GameMetaStateContext& meta, BuildingType type) {
+    if (!meta.hasContentLockState()) return false;
+    return meta.contentLockState().LockState.ValueOr(type, ContentLock::Hidden) == ContentLock::Unlocked;
+}
+
+bool ContentUnlockTools::IsUnlocked(GameMetaStateContext& meta, TerrainType type) {
+    if (!meta.hasContentLockState()) return false;
+    return meta.contentLockState().TerrainState.ValueOr(type, ContentLock::Hidden) == ContentLock::Unlocked;
+}
+
+bool ContentNotYetSeenStateExt::IsBuildingUnlockAcknowledged(GameMetaStateContext& meta, BuildingType type) {
+    return meta.hasContentNotYetSeenState() && !meta.contentNotYetSeenState().BuildingState.ValueOr(type, true);
+}
+
+void ContentNotYetSeenStateExt::MarkBuildingUnlockForAcknowledge(GameMetaStateContext& meta, BuildingType type) {
+    OrderedMap<BuildingType, bool> state;
+    if (meta.hasContentNotYetSeenState()) state = meta.contentNotYetSeenState().BuildingState;
+    state[type] = true;
+    meta.ReplaceContentNotYetSeenState(std::move(state));
+}
+
+}  // namespace game
