@@ -55,6 +55,17 @@ void BalanceTools::ChangeActive(const std::function<void(BalanceData&)>& change)
     Use(changed);
 }
 
+const std::vector<ResourceType>& BalanceTools::CollectedResourceTypesForBuildingType(BuildingType type) {
+    static const std::vector<ResourceType> none;
+    const std::vector<ResourceType>* collected = Data().CollectedResources.Find(type);
+    return collected ? *collected : none;
+}
+
+ResourceType BalanceTools::CollectedResourceCategoryForBuildingType(BuildingType type) {
+    const std::vector<ResourceType>& collected = CollectedResourceTypesForBuildingType(type);
+    return collected.empty() ? ResourceType::Count : ResourceTools::GetCategory(collected.front());
+}
+
 void BalanceTools::InitForContext(Contexts& contexts) {
     GameContext& game = *contexts.game;
     CacheContext& cache = *contexts.cache;

@@ -42,6 +42,11 @@ private:
 /// This thread's set, for the job that hands it to `Using` on another thread.
 std::shared_ptr<const BalanceData> Share();
 
+/// What a building takes in, as an input or to store it.
+const std::vector<ResourceType>& CollectedResourceTypesForBuildingType(BuildingType type);
+/// The category of the first of them; Count for a building that collects nothing.
+ResourceType CollectedResourceCategoryForBuildingType(BuildingType type);
+
 /// Prepares a game's contexts, or the solver's copy of them, for the rules.
 void InitForContext(Contexts& contexts);
 

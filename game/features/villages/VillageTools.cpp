@@ -1,8 +1,10 @@
 #include "game/features/villages/VillageTools.h"
 
+#include "game/content/BalanceTools.h"
 #include "game/entities/CacheContext.h"
 #include "game/entities/CellStateChangeGroupObserver.h"
 #include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/lib/Spiral.h"
@@ -25,6 +27,18 @@ GameEntity* VillageTools::FindNearestVillageCenter(GameContext& game, HexCoord p
         if (GridEntityExt::GetBuildingType(cell) == BuildingType::VillageCenter) return cell;
     }
     return nullptr;
+}
+
+int VillageTools::NumberOfConvertedNeutralVillages(Contexts& contexts) {
+    const BalanceData& data = BalanceTools::Data();
+    const MapCampaign::Entry* map = data.GetMap(GameContextExt::GetCurrentMapId(*contexts.game));
+    if (!map || data.DataVersion < 15) return 0;
+    int converted = 0;
+    for (const auto& [center, id] : map->VillageId) {
+        const GameEntity* cell = GridEntityExt::GetGridEntitySafe(*contexts.game, center);
+        converted += GridEntityExt::GetBuildingType(cell) == BuildingType::VillageCenter && cell->isPlayerOwned();
+    }
+    return converted;
 }
 
 VillageToolsCache& VillageToolsCacheExt::GetCache(Contexts& contexts) {

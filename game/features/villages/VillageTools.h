@@ -10,6 +10,9 @@ struct VillageToolsCache;
 
 namespace VillageTools {
 
+/// How many neutral villages of this map have become the player's.
+int NumberOfConvertedNeutralVillages(Contexts& contexts);
+
 /// The first village centre around the cell, whoever owns it, at most 5 steps away; none without one.
 /// Remembered until a village centre comes or goes.
 GameEntity* FindNearestVillageCenter(Contexts& contexts, const GameEntity& cell);
