@@ -9,6 +9,8 @@ set(CMAKE_CXX_FLAGS_RELEASE "-O2")
 
 # Amounts must come out the same on every machine, and infinity and NaN carry meaning.
 add_compile_options(-ffp-contract=off -Wall -Wextra -Werror -Wno-missing-field-initializers -fno-omit-frame-pointer)
+# g++ 12 sees overruns inside std::string that are not there.
+add_compile_options(-Wno-array-bounds -Wno-restrict -Wno-stringop-overflow)
 
 # Entities count bits to find their components. Every PC since 2008 has an instruction for it.
 if(CMAKE_SYSTEM_PROCESSOR MATCHES "x86_64|AMD64")

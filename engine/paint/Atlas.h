@@ -1,10 +1,14 @@
 #pragma once
 #include <cstdint>
-#include <span>
+#include <functional>
+#include <map>
 #include <string>
 #include <string_view>
+#include <unordered_map>
+#include <vector>
 
 #include "engine/base/Math.h"
+#include "engine/device/Image.h"
 #include "engine/text/Fonts.h"
 
 namespace engine {
@@ -14,23 +18,48 @@ namespace engine {
 /// must be painted again, so whoever keeps vertices compares the number before a frame is drawn.
 class Atlas {
 public:
-    /// A place in the texture, with the offset of its lower left corner from the pen, in pixels.
+    /// A place in the texture and the pen's place relative to its lower left corner, all in pixels.
     struct Piece {
-        Vector2 uvMin, uvMax;
-        Vector2 offset, size;
+        Vector2 corner;  // upper left, with y down as in the texture
+        Vector2 size;
+        Vector2 pen;
     };
 
-    int Generation() const { return generation_; }
+    /// `shift` moves the glyph to the right by quarters of a pixel. With an outline it is the line around the letter.
+    const Piece& Glyph(FontFace face, uint32_t glyph, float size, int shift, float outline = 0);
+    /// A pink sign stands in for a picture that is missing.
+    const Piece& Picture(std::string_view name, int width, int height);
 
-    /// Whether `assets/sprites` or `AddPicture` brought a picture of this name.
-    static bool HasPicture(std::string_view name);
-    /// Its own width and height; only their proportion matters for drawn pictures.
-    static Vector2 PictureSize(std::string_view name);
-    /// Adds or replaces a picture made of pixels: premultiplied RGBA, top row first.
-    void AddPicture(std::string name, int width, int height, std::span<const uint32_t> pixels);
+    bool HasPicture(std::string_view name) const;
+    /// Only the proportion matters for drawn pictures.
+    Vector2 PictureSize(std::string_view name) const;
+    /// Adds or replaces a picture made of pixels, in premultiplied colours. It is scaled down with care; who has
+    /// painted the old one paints again.
+    void AddPicture(const std::string& name, Image image);
+
+    int Generation() const { return generation_; }
+    /// All of it; it grows downwards.
+    const Image& Texture() const { return texture_; }
+    /// The rows that have changed since this was last asked.
+    std::pair<int, int> TakeChangedRows() { return std::exchange(changed_, {0, 0}); }
 
 private:
+    struct Shelf {
+        int top, height, used;
+    };
+
+    const Piece& Store(uint64_t key, const Image& image, Vector2 pen);
+    bool FindRoom(int width, int height, int& x, int& y);
+    uint32_t IdOf(std::string_view name);
+
+    Image texture_;
+    std::vector<Shelf> shelves_;
+    std::pair<int, int> changed_;
     int generation_ = 0;
+    std::unordered_map<uint64_t, Piece> pieces_;
+    std::map<std::string, Image, std::less<>> images_;
+    std::map<std::string, uint32_t, std::less<>> ids_;
+    uint32_t nextId_ = 0;
 };
 
 }  // namespace engine

@@ -20,12 +20,15 @@ struct PaintPlace {
 class PaintBatch {
 public:
     void Clear() { vertices_.clear(); }
-    /// `clip` is in the units of the batch and only makes sense where nothing leaves the plane z = 0.
+    /// `clip` is in the units of the batch; only its x and y are looked at.
     void Add(std::span<const PaintVertex> vertices, const PaintPlace& place, const std::optional<Rect>& clip = {});
     std::span<const PaintVertex> Vertices() const { return vertices_; }
 
 private:
     std::vector<PaintVertex> vertices_;
 };
+
+/// Adds what of a quad lies inside the rectangle, as quads again.
+void AddClipped(const PaintVertex* quad, const Rect& clip, std::vector<PaintVertex>& target);
 
 }  // namespace engine

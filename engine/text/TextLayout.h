@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <limits>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
@@ -8,11 +9,12 @@
 
 #include "engine/base/Math.h"
 #include "engine/text/Fonts.h"
+#include "engine/text/TextLines.h"
+#include "engine/text/TextPieces.h"
 
 namespace engine {
 
-enum class TextAlign { Left, Center, Right };
-enum class TextAnchor { Top, Middle, Bottom };
+enum class TextAnchor : uint8_t { Top, Middle, Bottom };
 
 /// How a text is set, before its own tags change that. Lengths are units of the canvas. Colours are chosen when the
 /// text is painted, so a change of colour lays nothing out.
@@ -29,52 +31,41 @@ struct TextStyle {
     friend bool operator==(const TextStyle&, const TextStyle&) = default;
 };
 
-/// The colour of a piece of text. Without one of its own it takes that of the label; the alpha always multiplies.
-struct TextColor {
-    Color color;
-    bool own = false;
-    friend bool operator==(const TextColor&, const TextColor&) = default;
-};
-
 /// Places are relative to the lower left corner of the text's box.
 struct PlacedGlyph {
     Vector2 pen;  // on the baseline
     float size;
     uint32_t glyph;
-    uint32_t source;  // where its character begins in the text, in bytes
     FontFace face;
     TextColor color;
 };
 
 struct PlacedSprite {
     Rect rect;
-    std::string name;
+    std::string_view name;
     float alpha;
 };
 
-/// Underlines.
+/// An underline.
 struct PlacedBar {
     Rect rect;
     TextColor color;
 };
 
-/// One piece for each line that the link touches.
+/// What of a link stands on one line.
 struct PlacedLink {
     Rect rect;
-    std::string id;
-};
-
-struct TextLine {
-    float baseline;
-    float left, width;
-    float top, bottom;
-    uint32_t begin, end;  // in the text, in bytes
+    std::string_view id;
 };
 
 /// A text with its tags, laid out in a box. Words are shaped once for the whole program; nothing is laid out or
 /// allocated while text, style and box stay as they are. A text higher than its box runs over it, as its anchor says.
 class TextLayout {
 public:
+    TextLayout() = default;
+    TextLayout(const TextLayout&) = delete;
+    TextLayout& operator=(const TextLayout&) = delete;
+
     /// Answers whether anything changed.
     bool Set(std::string_view text, const TextStyle& style);
     /// Breaks the lines for this box and places everything. Answers whether anything changed.
@@ -85,36 +76,45 @@ public:
 
     const std::string& Text() const { return text_; }
     const TextStyle& Style() const { return style_; }
-    Vector2 Box() const { return box_; }
 
     // All of these are as the last `Fit` left them.
     std::span<const PlacedGlyph> Glyphs() const { return glyphs_; }
     std::span<const PlacedSprite> Sprites() const { return sprites_; }
     std::span<const PlacedBar> Bars() const { return bars_; }
     std::span<const PlacedLink> Links() const { return links_; }
-    std::span<const TextLine> Lines() const { return lines_; }
+    size_t LineCount() const { return lines_.Lines().size(); }
     /// The size that was chosen between the style's two.
-    float FittedSize() const { return fittedSize_; }
+    float FittedSize() const { return limits_.size; }
 
-    /// The id of the link at this place, or none.
-    const std::string* LinkAt(Vector2 point) const;
+    /// The id of the link at this place.
+    std::optional<std::string_view> LinkAt(Vector2 point) const;
     /// For text inputs: the caret before this byte of the text (its width is 0), and the byte nearest to a place.
     Rect CaretAt(size_t byte) const;
     size_t ByteAt(Vector2 point) const;
 
 private:
+    void ChooseSize(Vector2 box);
+    void Place();
+    void PlaceLine(const TextLine& line, float left, float baseline);
+    void PlaceWord(const ShapedWord& word, uint32_t first, uint32_t end, Vector2 pen, float size,
+                   const TextColor& color);
+    float LeftOf(const TextLine& line) const;
+    float TopOfText() const;
+
+    /// Calls `use(byte, x)` for every place on a line where a caret may stand.
+    template <class Use>
+    void ForEachCaret(const TextLine& line, Use use) const;
+
     std::string text_;
     TextStyle style_;
-    Vector2 box_{-1, -1};
-    float fittedSize_ = 0;
+    TextPieces pieces_;
+    std::optional<Vector2> box_;
+    LineLimits limits_;
+    TextLines lines_;
     std::vector<PlacedGlyph> glyphs_;
     std::vector<PlacedSprite> sprites_;
     std::vector<PlacedBar> bars_;
     std::vector<PlacedLink> links_;
-    std::vector<TextLine> lines_;
 };
-
-/// The text with its tags taken out: for widths, logs and notifications.
-std::string WithoutTags(std::string_view text);
 
 }  // namespace engine

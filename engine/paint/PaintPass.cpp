@@ -1,0 +1,99 @@
+#include "engine/paint/PaintPass.h"
+
+#include <cstddef>
+#include <epoxy/gl.h>
+
+#include "engine/render/Shader.h"
+
+namespace engine {
+namespace {
+
+struct Attribute {
+    int count;
+    GLenum type;
+    size_t offset;
+};
+
+/// In the order of the shader's locations.
+constexpr Attribute kAttributes[] = {
+    {3, GL_FLOAT, offsetof(PaintVertex, position)},      {2, GL_FLOAT, offsetof(PaintVertex, texture)},
+    {4, GL_UNSIGNED_BYTE, offsetof(PaintVertex, color)}, {4, GL_UNSIGNED_BYTE, offsetof(PaintVertex, rim)},
+    {4, GL_FLOAT, offsetof(PaintVertex, halfSize)},      {1, GL_FLOAT, offsetof(PaintVertex, softness)},
+};
+
+}  // namespace
+
+PaintPass::~PaintPass() {
+    if (!layout_) return;
+    glDeleteVertexArrays(1, &layout_);
+    glDeleteBuffers(1, &vertices_);
+    glDeleteBuffers(1, &indices_);
+    glDeleteTextures(1, &texture_);
+}
+
+void PaintPass::Make() {
+    glGenVertexArrays(1, &layout_);
+    glGenBuffers(1, &vertices_);
+    glGenBuffers(1, &indices_);
+    glGenTextures(1, &texture_);
+    glBindVertexArray(layout_);
+    glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices_);
+    glBindBuffer(GL_ARRAY_BUFFER, vertices_);
+    for (GLuint i = 0; i < std::size(kAttributes); ++i) {
+        const Attribute& attribute = kAttributes[i];
+        glEnableVertexAttribArray(i);
+        glVertexAttribPointer(i, attribute.count, attribute.type, GL_TRUE, sizeof(PaintVertex),
+                              reinterpret_cast<const void*>(attribute.offset));
+    }
+}
+
+void PaintPass::SendAtlas() {
+    const auto [top, bottom] = atlas_.TakeChangedRows();
+    const Image& image = atlas_.Texture();
+    if (image.height == 0 || (top == bottom && textureHeight_ == image.height)) return;
+    if (textureHeight_ != image.height) {
+        textureHeight_ = image.height;
+        glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, image.width, image.height, 0, GL_RGBA, GL_UNSIGNED_BYTE,
+                     image.pixels.data());
+        for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER}) {
+            glTexParameteri(GL_TEXTURE_2D, filter, GL_LINEAR);
+        }
+        return;
+    }
+    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, top, image.width, bottom - top, GL_RGBA, GL_UNSIGNED_BYTE,
+                    &image.pixels[static_cast<size_t>(top) * image.width]);
+}
+
+void PaintPass::SendIndices(size_t quads) {
+    if (quads <= indexedQuads_) return;
+    indexedQuads_ = std::max<size_t>(quads, indexedQuads_ * 2);
+    std::vector<uint32_t> indices;
+    indices.reserve(indexedQuads_ * 6);
+    for (uint32_t corner = 0; corner < indexedQuads_ * 4; corner += 4) {
+        for (const uint32_t step : {0, 1, 2, 0, 2, 3}) indices.push_back(corner + step);
+    }
+    glBufferData(GL_ELEMENT_ARRAY_BUFFER, static_cast<GLsizeiptr>(indices.size() * sizeof(uint32_t)), indices.data(),
+                 GL_STATIC_DRAW);
+}
+
+void PaintPass::Draw(const PaintBatch& batch, const Matrix4& toClip) {
+    static const ParameterId kToClip("_ToClip");
+    const std::span<const PaintVertex> vertices = batch.Vertices();
+    if (vertices.empty()) return;
+    if (!layout_) Make();
+
+    Shader& shader = Shader::Get("paint");
+    shader.Use();
+    shader.Set(kToClip, toClip);
+    glActiveTexture(GL_TEXTURE0);
+    glBindTexture(GL_TEXTURE_2D, texture_);
+    SendAtlas();
+    glBindVertexArray(layout_);
+    SendIndices(vertices.size() / 4);
+    glBindBuffer(GL_ARRAY_BUFFER, vertices_);
+    glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(vertices.size_bytes()), vertices.data(), GL_STREAM_DRAW);
+    glDrawElements(GL_TRIANGLES, static_cast<GLsizei>(vertices.size() / 4 * 6), GL_UNSIGNED_INT, nullptr);
+    glBindVertexArray(0);
+}
+
+}  // namespace engine
