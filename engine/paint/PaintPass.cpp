@@ -84,7 +84,7 @@ void PaintPass::Draw(const PaintBatch& batch, const Matrix4& toClip) {
 
     Shader& shader = Shader::Get("paint");
     shader.Use();
-    shader.Set(kToClip, toClip);
+    shader.SetMatrix(kToClip, toClip);
     glActiveTexture(GL_TEXTURE0);
     glBindTexture(GL_TEXTURE_2D, texture_);
     SendAtlas();
