@@ -51,6 +51,12 @@ function(use_standard_header target)
     endif()
 endfunction()
 
+# Component classes make themselves known to templates, and nobody else names some of them. So programs take the whole of
+# the layers that have such classes.
+function(keep_registered_classes target)
+    set_target_properties(${target} PROPERTIES LINK_LIBRARY_OVERRIDE "WHOLE_ARCHIVE,engine,game")
+endfunction()
+
 # A static library from all sources below the given folders.
 function(add_layer name)
     cmake_parse_arguments(layer "" "" "FOLDERS;USES" ${ARGN})
@@ -96,6 +102,7 @@ function(add_tests name)
         target_link_libraries(${name}_tests PRIVATE ${ARGN} GTest::gmock GTest::gtest_main)
         target_compile_definitions(${name}_tests PRIVATE SOURCE_DIR="${CMAKE_SOURCE_DIR}")
         use_standard_header(${name}_tests)
+        keep_registered_classes(${name}_tests)
         gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
             TEST_PREFIX "${prefix}" PROPERTIES TIMEOUT 300)
     endif()
@@ -108,6 +115,7 @@ function(add_benchmarks name)
         add_executable(${name}_bench ${sources})
         target_link_libraries(${name}_bench PRIVATE ${ARGN} benchmark::benchmark_main)
         use_standard_header(${name}_bench)
+        keep_registered_classes(${name}_bench)
         add_test(NAME ${name}_bench COMMAND ${name}_bench --benchmark_min_time=0.0001 WORKING_DIRECTORY ${CMAKE_SOURCE_DIR})
     endif()
 endfunction()

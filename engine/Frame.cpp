@@ -6,6 +6,7 @@
 #include "engine/scene/Scenes.h"
 #include "engine/time/Clock.h"
 #include "engine/tween/Tween.h"
+#include "engine/ui/Interface.h"
 
 namespace engine {
 
@@ -20,6 +21,7 @@ void RunFrame(double realSeconds) {
     Tween::Step(Clock::Main().Delta());
     Scenes::RunLateHooks();
     Renderer::Look();
+    Interface::Update();
     Scenes::RunEndOfFrame();
     Scenes::DestroyDoomed();
 }

@@ -10,6 +10,7 @@
 
 namespace engine {
 
+struct Blueprint;
 class ComponentWalk;
 
 /// A named node of the scene: a place, ordered children and components. It belongs to its parent, a root object to its
@@ -23,6 +24,9 @@ public:
     /// The names from the scene's root to here, for messages.
     std::string Path() const;
     void SetName(std::string name) { name_ = std::move(name); }
+    /// The part of a template that it was built from, if any; see Template::Copy.
+    const Blueprint* Origin() const { return origin_; }
+    void SetOrigin(const Blueprint* origin) { origin_ = origin; }
     /// Which cameras and rays see it.
     const std::string& Layer() const { return layer_; }
     void SetLayer(std::string layer) { layer_ = std::move(layer); }
@@ -160,6 +164,7 @@ private:
     }
 
     std::string name_, layer_ = "Default";
+    const Blueprint* origin_ = nullptr;
     SceneObject* parent_ = nullptr;
     std::vector<std::unique_ptr<SceneObject>> children_;
     std::vector<std::unique_ptr<Component>> components_;

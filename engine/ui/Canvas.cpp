@@ -1,0 +1,346 @@
+#include "engine/ui/Canvas.h"
+
+#include <cmath>
+
+#include "engine/render/Camera.h"
+#include "engine/ui/Box.h"
+#include "engine/ui/CanvasWalk.h"
+#include "engine/ui/Interface.h"
+#include "engine/ui/Registered.h"
+#include "engine/ui/Selectable.h"
+
+namespace engine {
+namespace {
+
+/// What is smaller than a fingertip takes touches from around itself, up to this size.
+constexpr float kFingertip = 88;
+/// Shadows and outlines reach this far out of their rectangle at most.
+constexpr float kOverhang = 48;
+
+Rect Overlap(const Rect& a, const Rect& b) {
+    const float x = std::max(a.x, b.x), y = std::max(a.y, b.y);
+    return {x, y, std::max(0.0f, std::min(a.Right(), b.Right()) - x), std::max(0.0f, std::min(a.Top(), b.Top()) - y)};
+}
+
+Rect Widened(const Rect& rect) {
+    const float x = std::max(0.0f, kFingertip - rect.width) / 2, y = std::max(0.0f, kFingertip - rect.height) / 2;
+    return {rect.x - x, rect.y - y, rect.width + 2 * x, rect.height + 2 * y};
+}
+
+Vector3 Column(const Matrix4& matrix, size_t index) {
+    return {matrix.m[4 * index], matrix.m[4 * index + 1], matrix.m[4 * index + 2]};
+}
+
+/// Where the lower left corner of what a graphic has painted lies, and where its axes point.
+PaintPlace PlaceOf(const Graphic& graphic, bool onWholePixels) {
+    const Matrix4& matrix = graphic.Object().LocalToWorld();
+    const Rect rect = graphic.Transform().LocalRect();
+    PaintPlace place{matrix.TransformPoint({rect.x, rect.y, 0}), Column(matrix, 0), Column(matrix, 1)};
+    for (const Box* box = graphic.Ground(); box; box = box->Ground())
+        if (box->Sink() != 0) place.origin -= place.up * box->Sink();
+    if (onWholePixels && place.right.y == 0 && place.up.x == 0) {
+        place.origin.x = std::round(place.origin.x);
+        place.origin.y = std::round(place.origin.y);
+    }
+    return place;
+}
+
+bool IsOutside(const RectTransform& rect, const PaintPlace& place, const Rect& clip) {
+    if (place.right.y != 0 || place.up.x != 0) return false;
+    const float x = place.origin.x, y = place.origin.y;
+    return x - kOverhang > clip.Right() || y - kOverhang > clip.Top() ||
+           x + rect.Width() * place.right.x + kOverhang < clip.x || y + rect.Height() * place.up.y + kOverhang < clip.y;
+}
+
+}  // namespace
+
+bool FromText(std::string_view text, Canvas::Space& space) {
+    space = text == "world" ? Canvas::Space::World : Canvas::Space::Screen;
+    return text == "world" || text == "screen";
+}
+
+// Its place among the others
+
+void Canvas::OnEnabled() {
+    Transform().canvas_ = this;
+    treeChanged_ = true;
+    if (Canvas* above = Above()) above->MarkTreeChanged();
+    Interface::Enter(*this);
+    if (!Above() && space_ == Space::Screen) FitScreen(Interface::ScreenSize());
+}
+
+void Canvas::OnDisabled() {
+    Transform().canvas_ = nullptr;
+    Interface::Leave(*this);
+    if (Canvas* above = Above()) above->MarkTreeChanged();
+}
+
+void Canvas::OnParentChanged() {
+    treeChanged_ = true;
+    Interface::Sort();
+}
+
+Canvas* Canvas::Above() const {
+    const SceneObject* parent = Object().Parent();
+    const RectTransform* rect = nullptr;
+    while (parent && !(rect = parent->Get<RectTransform>())) parent = parent->Parent();
+    return rect ? rect->FindCanvas() : nullptr;
+}
+
+const Canvas& Canvas::Root() const {
+    const Canvas* root = this;
+    while (const Canvas* above = root->Above()) root = above;
+    return *root;
+}
+
+int Canvas::SortingOrder() const {
+    if (order_) return *order_;
+    const Canvas* above = Above();
+    return above ? above->SortingOrder() : 0;
+}
+
+void Canvas::SetSortingOrder(std::optional<int> order) {
+    if (order == order_) return;
+    order_ = order;
+    treeChanged_ = true;
+    if (!IsActiveAndEnabled()) return;
+    if (Canvas* above = Above()) above->MarkTreeChanged();
+    Interface::Sort();
+}
+
+// Its size
+
+void Canvas::SetSpace(Space space) {
+    space_ = space;
+    if (IsActiveAndEnabled()) FitScreen(Interface::ScreenSize());
+}
+void Canvas::SetReferenceSize(Vector2 size) {
+    referenceSize_ = size;
+    if (IsActiveAndEnabled()) FitScreen(Interface::ScreenSize());
+}
+void Canvas::SetMatch(float match) {
+    match_ = match;
+    if (IsActiveAndEnabled()) FitScreen(Interface::ScreenSize());
+}
+
+void Canvas::SetScale(float scale) {
+    if (scale == scale_) return;
+    scale_ = scale;
+    atlasGeneration_ = -1;  // everything is painted in another size
+}
+
+void Canvas::FitScreen(Vector2 pixels) {
+    if (space_ != Space::Screen || Above() || pixels.x <= 0 || pixels.y <= 0) return;
+    const float byWidth = std::log2(pixels.x / referenceSize_.x), byHeight = std::log2(pixels.y / referenceSize_.y);
+    SetScale(std::exp2(Lerp(byWidth, byHeight, match_)));
+    Object().SetLocalScale({scale_, scale_, scale_});
+    Transform().SetAnchors({0, 0}, {0, 0});
+    Transform().SetSize(pixels / scale_);
+    Transform().SetAnchoredPosition(pixels * Transform().Pivot());
+}
+
+std::optional<Vector2> Canvas::PixelToLocal(const SceneObject& object, Vector2 pixel) const {
+    const Matrix4 toLocal = object.LocalToWorld().Inverse();
+    if (WhereIsIt() == Space::Screen) {
+        const Vector3 place = toLocal.TransformPoint({pixel.x, pixel.y, 0});
+        return Vector2{place.x, place.y};
+    }
+    const Camera* camera = Camera::Main();
+    if (!camera) return {};
+    const Ray ray = camera->ScreenRay(pixel);
+    const Vector3 origin = toLocal.TransformPoint(ray.origin), direction = toLocal.TransformDirection(ray.direction);
+    if (std::abs(direction.z) < 1e-6f) return {};
+    const Vector3 place = origin + direction * (-origin.z / direction.z);
+    return Vector2{place.x, place.y};
+}
+
+Vector2 Canvas::PixelAdjustedSize(const RectTransform& rect) const {
+    const float scale = Scale();
+    return {std::round(rect.Width() * scale) / scale, std::round(rect.Height() * scale) / scale};
+}
+
+// What is on it
+
+void CanvasWalk::Add(CanvasPart& part, Graphic* graphic) {
+    if (graphic && graphic->ground_ != ground_) {
+        graphic->ground_ = ground_;
+        graphic->stale_ = true;
+    }
+    canvas_.entries_.push_back({&part, graphic, group_, clip_, part.Object().PlacementVersion() - 1});
+}
+void CanvasWalk::Enter(const SceneObject& object) {
+    if (const auto* group = object.Get<CanvasGroup>(); group && group->IsEnabled()) {
+        canvas_.groups_.push_back({group, group_, -1});
+        group_ = static_cast<int>(canvas_.groups_.size()) - 1;
+    }
+    if (const auto* mask = object.Get<Mask>(); mask && mask->IsEnabled()) {
+        canvas_.clips_.push_back({&mask->Transform(), clip_, object.PlacementVersion() - 1});
+        clip_ = static_cast<int>(canvas_.clips_.size()) - 1;
+    }
+}
+
+void Canvas::Collect() {
+    entries_.clear();
+    groups_.clear();
+    clips_.clear();
+
+    // What holds for the canvas from above, when it is inside another one.
+    std::vector<SceneObject*> above;
+    for (SceneObject* object = Object().Parent(); object && Above(); object = object->Parent()) above.push_back(object);
+    CanvasWalk walk(*this);
+    for (auto object = above.rbegin(); object != above.rend(); ++object) walk.Enter(**object);
+    CollectBelow(Object(), walk);
+}
+
+void Canvas::CollectBelow(SceneObject& object, CanvasWalk walk) {
+    if (!object.IsActive()) return;
+    walk.Enter(object);
+    for (const auto& component : object.Components()) {
+        if (!component->IsEnabled()) continue;
+        if (auto* part = dynamic_cast<CanvasPart*>(component.get())) {
+            part->Join(walk);
+        } else if (auto* canvas = dynamic_cast<Canvas*>(component.get()); canvas && canvas != this) {
+            if (canvas->IsOwnLayer()) return;
+        }
+    }
+    for (int i = 0; i < object.ChildCount(); ++i) CollectBelow(*object.Child(i), walk);
+}
+
+void Canvas::RepaintOn(const Box& box) {
+    if (treeChanged_) return;  // the walk to come finds what stands on it
+    for (const Entry& entry : entries_)
+        if (entry.graphic && entry.graphic->ground_ == &box) entry.graphic->Repaint();
+}
+
+// A frame
+
+bool Canvas::Update(int atlasGeneration) {
+    const bool repaintAll = std::exchange(atlasGeneration_, atlasGeneration) != atlasGeneration;
+    bool changed = std::exchange(moved_, false) || repaintAll;
+    if (std::exchange(treeChanged_, false)) {
+        Collect();
+        changed = true;
+    }
+    changed |= UpdateGroups();
+    changed |= UpdatePlaces();
+    if (!changed) return false;
+    JoinBatch(repaintAll);
+    return true;
+}
+
+bool Canvas::UpdateGroups() {
+    bool changed = false;
+    for (Group& group : groups_) {
+        const bool alone = group.above < 0 || group.group->IgnoresParents();
+        const float above = alone ? 1 : groups_[static_cast<size_t>(group.above)].alpha;
+        const float alpha = above * group.group->Alpha();
+        changed |= alpha != std::exchange(group.alpha, alpha);
+    }
+    return changed;
+}
+
+bool Canvas::UpdatePlaces() {
+    // The placement is read after each change, or the next one would not raise the number.
+    const auto hasMoved = [](const SceneObject& object, uint32_t& placement) {
+        if (placement == object.PlacementVersion()) return false;
+        placement = object.PlacementVersion();
+        object.LocalToWorld();
+        return true;
+    };
+    bool changed = false;
+    for (Entry& entry : entries_) changed |= hasMoved(entry.part->Object(), entry.placement);
+    for (Clip& clip : clips_) changed |= hasMoved(clip.rect->Object(), clip.placement);
+    return changed;
+}
+
+std::optional<Rect> Canvas::ClipOf(int clip) const {
+    if (clip < 0) return {};
+    const Clip& own = clips_[static_cast<size_t>(clip)];
+    const auto corners = own.rect->WorldCorners();
+    Rect rect{corners[0].x, corners[0].y, corners[2].x - corners[0].x, corners[2].y - corners[0].y};
+    const std::optional<Rect> above = ClipOf(own.above);
+    return above ? Overlap(rect, *above) : rect;
+}
+
+void Canvas::JoinBatch(bool repaintAll) {
+    batch_.Clear();
+    const bool onScreen = WhereIsIt() == Space::Screen;
+    const float scale = Scale();
+    int lastClip = -1;
+    std::optional<Rect> clip;
+    for (const Entry& entry : entries_) {
+        if (!entry.graphic) continue;
+        Graphic& graphic = *entry.graphic;
+        graphic.stale_ |= repaintAll;
+        const float alpha = entry.group < 0 ? 1 : groups_[static_cast<size_t>(entry.group)].alpha;
+        if (alpha <= 0) continue;
+
+        PaintPlace place = PlaceOf(graphic, onScreen);
+        place.alpha = alpha;
+        if (entry.clip != std::exchange(lastClip, entry.clip)) clip = ClipOf(entry.clip);
+        if (clip && IsOutside(graphic.Transform(), place, *clip)) continue;
+        graphic.PaintIfStale(scale);
+        batch_.Add(graphic.vertices_, place, clip);
+    }
+}
+
+CanvasPart* Canvas::Hit(Vector2 pixel) const {
+    CanvasPart* near = nullptr;
+    for (auto entry = entries_.rbegin(); entry != entries_.rend(); ++entry) {
+        CanvasPart& part = *entry->part;
+        if (!part.TakesTouches() || IsOpen(entry->group)) continue;
+        const std::optional<Vector2> place = PixelToLocal(part.Object(), pixel);
+        if (!place) continue;
+        const Rect rect = part.Transform().LocalRect();
+        const bool isInside = rect.Contains(*place);
+        if (!isInside && (near || !part.ReachesOut() || !Widened(rect).Contains(*place))) continue;
+        if (const std::optional<Rect> clip = ClipOf(entry->clip); clip && !clip->Contains(pixel)) continue;
+        if (isInside) return near && !part.ReachesOut() ? near : &part;
+        near = &part;
+    }
+    return near;
+}
+
+bool Canvas::IsOpen(int group) const {
+    for (; group >= 0; group = groups_[static_cast<size_t>(group)].above) {
+        const CanvasGroup& one = *groups_[static_cast<size_t>(group)].group;
+        if (!one.BlocksTouches()) return true;
+        if (one.IgnoresParents()) return false;
+    }
+    return false;
+}
+
+// Groups and masks
+
+void CanvasGroup::SetInteractable(bool interactable) {
+    if (interactable == interactable_) return;
+    interactable_ = interactable;
+    TellSelectables();
+}
+
+void CanvasGroup::SetIgnoresParents(bool ignores) {
+    ignoresParents_ = ignores;
+    TellSelectables();
+}
+
+void CanvasGroup::TellSelectables() const {
+    if (!IsActiveAndEnabled()) return;
+    Object().ForEachInChildren<Selectable>([](Selectable& selectable) { selectable.UpdateState(); });
+}
+
+// In templates
+
+const Registered<Canvas> kCanvas{"Canvas",
+                                 {{"space", &Canvas::SetSpace},
+                                  {"reference", &Canvas::SetReferenceSize},
+                                  {"match", &Canvas::SetMatch},
+                                  {"scale", &Canvas::SetScale},
+                                  {"order", [](Canvas& canvas, int order) { canvas.SetSortingOrder(order); }}}};
+const Registered<CanvasGroup> kCanvasGroup{"CanvasGroup",
+                                           {{"alpha", &CanvasGroup::SetAlpha},
+                                            {"interactable", &CanvasGroup::SetInteractable},
+                                            {"blocks", &CanvasGroup::SetBlocksTouches},
+                                            {"ignoresParents", &CanvasGroup::SetIgnoresParents}}};
+const Registered<Mask> kMask{"Mask"};
+
+}  // namespace engine

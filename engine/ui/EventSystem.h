@@ -1,0 +1,45 @@
+#pragma once
+#include <vector>
+
+#include "engine/input/Input.h"
+#include "engine/ui/PointerEvents.h"
+
+namespace engine {
+
+/// Leads pointers, the wheel and keys to what they meet in the interface; what meets nothing there is left to the map.
+class EventSystem final : public InputReceiver {
+public:
+    static EventSystem& Main();
+
+    SceneObject* OnPointerDown(const Pointer& pointer) override;
+    void OnPointerMoved(const Pointer& pointer) override;
+    void OnPointerUp(const Pointer& pointer, bool cancelled) override;
+    bool OnWheel(Vector2 position, Vector2 notches) override;
+    void OnText(std::string_view utf8) override;
+    void OnKey(Key key, bool withControl, bool withShift) override;
+    std::optional<Vector2> ScreenPlaceOf(const SceneObject& object) const override;
+
+    /// What was touched last, and has the keyboard.
+    SceneObject* Selected() const { return selected_.Get(); }
+    void Select(SceneObject* object);
+    /// Clicks an object from code, as the Enter key does.
+    static void Submit(SceneObject& object);
+
+    /// For one moment: whether a pointer there would stay in the interface.
+    static bool IsOverInterface(Vector2 pixel);
+
+private:
+    /// Where one pointer is and what it does.
+    struct Track {
+        PointerEvent event;
+        Handle<SceneObject> hovered, pressed, dragged;
+    };
+    Track& TrackOf(const Pointer& pointer);
+    void Hover(Track& track, SceneObject* object);
+    void BeginDrag(Track& track);
+
+    std::vector<Track> tracks_;
+    Handle<SceneObject> selected_;
+};
+
+}  // namespace engine

@@ -1,0 +1,133 @@
+#include "engine/ui/Interface.h"
+
+#include <algorithm>
+
+#include "engine/device/Window.h"
+#include "engine/paint/Atlas.h"
+#include "engine/paint/PaintPass.h"
+#include "engine/render/Renderer.h"
+#include "engine/ui/EventSystem.h"
+#include "engine/ui/Layout.h"
+#include "engine/ui/Registered.h"
+
+namespace engine {
+namespace {
+
+/// What one pass of the renderer shows.
+struct Layer {
+    PaintBatch batch;
+    PaintPass pass;
+    Subscription drawing;
+
+    Layer(Atlas& atlas, Pass when) : pass(atlas) {
+        drawing = Renderer::Join(when, [this](const PassView& view) { pass.Draw(batch, view.toClip); });
+    }
+};
+
+struct State {
+    Atlas atlas;
+    Layer screen{atlas, Pass::Screen}, world{atlas, Pass::Map};
+    std::vector<Canvas*> canvases;  // in drawing order
+    Vector2 screenSize{720, 1280};
+    Edges covered;
+    bool sorted = true;
+    int painted = 0;
+
+    Layer& LayerOf(Canvas::Space space) { return space == Canvas::Space::Screen ? screen : world; }
+};
+
+/// Lives until the process ends, as the graphics context does.
+State& Get() {
+    static State& state = []() -> State& {
+        if (!Input::Receiver()) Input::SetReceiver(&EventSystem::Main());
+        return *new State;
+    }();
+    return state;
+}
+
+}  // namespace
+
+void Interface::Enter(Canvas& canvas) {
+    Get().canvases.push_back(&canvas);
+    Sort();
+}
+void Interface::Leave(Canvas& canvas) {
+    std::erase(Get().canvases, &canvas);
+    Sort();
+}
+void Interface::Sort() { Get().sorted = false; }
+
+void Interface::SetScreen(Vector2 pixels, Edges covered) {
+    State& state = Get();
+    if (pixels == state.screenSize && covered == state.covered) return;
+    state.screenSize = pixels;
+    state.covered = covered;
+    for (Canvas* canvas : state.canvases) canvas->FitScreen(pixels);
+}
+Vector2 Interface::ScreenSize() { return Get().screenSize; }
+Edges Interface::Covered() { return Get().covered; }
+
+void Interface::Update() {
+    State& state = Get();
+    if (const Window& window = Window::Main(); window.Width() > 0) {
+        SetScreen({static_cast<float>(window.Width()), static_cast<float>(window.Height())}, state.covered);
+    }
+    Layout::RebuildDirty();
+
+    bool orderChanged = !std::exchange(state.sorted, true);
+    if (orderChanged) {
+        std::ranges::stable_sort(state.canvases, {}, [](const Canvas* canvas) { return canvas->SortingOrder(); });
+    }
+    bool changed = orderChanged;
+    // A full atlas starts anew in the middle of painting; what was painted before is then painted again.
+    for (int generation = -1; generation != state.atlas.Generation();) {
+        generation = state.atlas.Generation();
+        for (Canvas* canvas : state.canvases)
+            if (canvas->IsOwnLayer()) changed |= canvas->Update(generation);
+    }
+    if (!changed) return;
+
+    state.screen.batch.Clear();
+    state.world.batch.Clear();
+    for (const Canvas* canvas : state.canvases)
+        if (canvas->IsOwnLayer()) state.LayerOf(canvas->WhereIsIt()).batch.Add(canvas->batch_.Vertices(), {});
+}
+
+const PaintBatch& Interface::Batch(Canvas::Space space) { return Get().LayerOf(space).batch; }
+Atlas& Interface::Atlas() { return Get().atlas; }
+
+CanvasPart* Interface::Hit(Vector2 pixel) {
+    const auto& canvases = Get().canvases;
+    for (const Canvas::Space space : {Canvas::Space::Screen, Canvas::Space::World})
+        for (auto canvas = canvases.rbegin(); canvas != canvases.rend(); ++canvas) {
+            if (!(*canvas)->IsOwnLayer() || (*canvas)->WhereIsIt() != space) continue;
+            if (CanvasPart* hit = (*canvas)->Hit(pixel)) return hit;
+        }
+    return nullptr;
+}
+
+int Interface::PaintedCount() { return Get().painted; }
+void Interface::CountPainted() { ++Get().painted; }
+
+// Safe areas
+
+void SafeArea::OnEnabled() { Fit(); }
+
+void SafeArea::OnFrame() {
+    const Canvas* canvas = Transform().FindCanvas();
+    if (canvas && (canvas->Scale() != scale_ || !(Interface::Covered() == covered_))) Fit();
+}
+
+void SafeArea::Fit() {
+    const Canvas* canvas = Transform().FindCanvas();
+    if (!canvas) return;
+    scale_ = canvas->Scale();
+    covered_ = Interface::Covered();
+    Transform().SetAnchors({0, 0}, {1, 1});
+    Transform().SetOffsets(Vector2{covered_.left, covered_.bottom} / scale_,
+                           Vector2{-covered_.right, -covered_.top} / scale_);
+}
+
+const Registered<SafeArea> kSafeArea{"SafeArea"};
+
+}  // namespace engine

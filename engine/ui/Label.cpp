@@ -1,0 +1,133 @@
+#include "engine/ui/Label.h"
+
+#include <cmath>
+
+#include "engine/ui/Box.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Registered.h"
+
+namespace engine {
+namespace {
+
+constexpr Color kPaper = Color::Hex(0xFFF4E0);
+
+template <auto Member>
+constexpr auto kStyle = [](Label& label, std::decay_t<decltype(std::declval<TextStyle>().*Member)> value) {
+    TextStyle style = label.Style();
+    style.*Member = value;
+    label.SetStyle(style);
+};
+
+}  // namespace
+
+void Label::SetText(std::string_view text) {
+    if (layout_.Set(text, style_)) MarkRoomChanged();
+}
+
+void Label::SetStyle(const TextStyle& style) {
+    style_ = style;
+    if (layout_.Set(std::string(layout_.Text()), style_)) MarkRoomChanged();
+}
+
+void Label::MarkRoomChanged() {
+    Repaint();
+    if (IsActiveAndEnabled()) Layout::MarkDirty(Transform());
+}
+
+void Label::SetColor(std::optional<Color> color) {
+    if (color == color_) return;
+    color_ = color;
+    Repaint();
+}
+
+Color Label::Tint() const {
+    Color color = color_.value_or(kPaper);
+    for (const Box* ground = color_ ? nullptr : Ground(); ground; ground = ground->Ground()) {
+        if (!ground->Looks().content) continue;
+        color = *ground->Looks().content;
+        break;
+    }
+    return color;
+}
+
+void Label::SetAlpha(float alpha) {
+    if (alpha == alpha_) return;
+    alpha_ = alpha;
+    Repaint();
+}
+void Label::SetOutline(float width) {
+    outline_ = width;
+    Repaint();
+}
+void Label::SetShadow(bool shadow) {
+    shadow_ = shadow;
+    Repaint();
+}
+
+std::optional<Vector2> Label::PlaceOf(Vector2 pixel) const {
+    const Canvas* canvas = Transform().FindCanvas();
+    const auto place = canvas ? canvas->PixelToLocal(Object(), pixel) : std::nullopt;
+    const Rect rect = Transform().LocalRect();
+    return place ? std::optional(*place - Vector2{rect.x, rect.y}) : std::nullopt;
+}
+
+std::optional<std::string_view> Label::LinkAt(Vector2 pixel) const {
+    const auto place = PlaceOf(pixel);
+    return place ? layout_.LinkAt(*place) : std::nullopt;
+}
+
+size_t Label::ByteAt(Vector2 pixel) const { return layout_.ByteAt(PlaceOf(pixel).value_or(Vector2{})); }
+
+float Label::LeftOf(size_t byte) {
+    layout_.Fit(Transform().Size());
+    return layout_.CaretAt(byte).x;
+}
+
+void Label::OnEnabled() {
+    Enter(Transform());
+    Graphic::OnEnabled();
+    Layout::MarkDirty(Transform());
+}
+void Label::OnDisabled() {
+    Leave(Transform());
+    Graphic::OnDisabled();
+}
+
+Extent Label::Measure(Axis axis, float width) const {
+    // Rounded up, so that a text that gets what it asked for is not broken.
+    if (axis == Axis::Horizontal) {
+        const float all = std::ceil(layout_.PreferredSize().x);
+        return {style_.wrap || style_.ellipsis || style_.minSize > 0 ? 0 : all, all};
+    }
+    const float height = std::ceil(layout_.PreferredSize(style_.wrap ? width : INFINITY).y);
+    return {height, height};
+}
+
+void Label::Paint(Painter& painter, Vector2 size) {
+    layout_.Fit(size);
+    const Color color = Tint();
+    TextPaint paint{.color = color.WithAlpha(color.a * alpha_), .outline = outline_};
+    if (shadow_) paint.shadow = {0, -2};
+    for (const Box* ground = Ground(); ground && !paint.surface; ground = ground->Ground())
+        if (ground->Looks().face.a == 1) paint.surface = ground->Looks().face;
+    painter.Text(layout_, {0, 0}, paint);
+}
+
+const Registered<Label> kLabel{"Label",
+                               {{"text", &Label::SetText},
+                                {"size", kStyle<&TextStyle::size>},
+                                {"face", kStyle<&TextStyle::face>},
+                                {"align", kStyle<&TextStyle::align>},
+                                {"anchor", kStyle<&TextStyle::anchor>},
+                                {"minSize", kStyle<&TextStyle::minSize>},
+                                {"wrap", kStyle<&TextStyle::wrap>},
+                                {"ellipsis", kStyle<&TextStyle::ellipsis>},
+                                {"literal", kStyle<&TextStyle::literal>},
+                                {"spacing", kStyle<&TextStyle::lineSpacing>},
+                                {"color", [](Label& label, Color color) { label.SetColor(color); }},
+                                {"alpha", &Label::SetAlpha},
+                                {"outline", &Label::SetOutline},
+                                {"shadow", &Label::SetShadow},
+                                {"touch", &Label::SetTakesTouches}}};
+
+}  // namespace engine

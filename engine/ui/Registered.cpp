@@ -1,0 +1,59 @@
+#include "engine/ui/Registered.h"
+
+#include <map>
+#include <typeindex>
+
+namespace engine {
+namespace {
+
+struct Classes {
+    std::map<std::string_view, const ComponentClass*> byName;
+    std::map<std::type_index, const ComponentClass*> byType;
+};
+
+/// Made by whichever class is registered first.
+Classes& All() {
+    static Classes classes;
+    return classes;
+}
+
+}  // namespace
+
+ComponentClass::ComponentClass(std::string_view name, const std::type_info& type, const std::type_info& base,
+                               Component* (*add)(SceneObject&))
+    : name_(name), type_(type), base_(base), add_(add) {
+    if (add) All().byName[name] = this;
+    All().byType[type] = this;
+}
+
+ComponentClass::~ComponentClass() {
+    All().byName.erase(name_);
+    All().byType.erase(type_);
+}
+
+const ComponentClass* ComponentClass::Named(std::string_view name) {
+    const auto found = All().byName.find(name);
+    return found == All().byName.end() ? nullptr : found->second;
+}
+
+const ComponentClass* ComponentClass::BaseClass() const {
+    const auto found = All().byType.find(base_);
+    return found == All().byType.end() ? nullptr : found->second;
+}
+
+const ComponentClass::Attribute* ComponentClass::Find(std::string_view attribute) const {
+    for (const ComponentClass* one = this; one; one = one->BaseClass())
+        for (const Attribute& own : one->attributes_)
+            if (own.name == attribute) return &own;
+    return nullptr;
+}
+
+const ComponentClass::Attribute* ComponentClass::At(size_t index) const {
+    for (const ComponentClass* one = this; one; one = one->BaseClass()) {
+        if (index < one->attributes_.size()) return &one->attributes_[index];
+        index -= one->attributes_.size();
+    }
+    return nullptr;
+}
+
+}  // namespace engine

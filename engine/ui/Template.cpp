@@ -1,0 +1,162 @@
+#include "engine/ui/Template.h"
+
+#include <algorithm>
+#include <filesystem>
+#include <map>
+#include <memory>
+
+#include "engine/base/Log.h"
+#include "engine/storage/Resources.h"
+#include "engine/ui/Animation.h"
+#include "engine/ui/Blueprint.h"
+#include "engine/ui/FieldBinder.h"
+#include "engine/ui/Layout.h"
+#include "engine/ui/RectTransform.h"
+#include "engine/ui/Skin.h"
+
+namespace engine {
+namespace {
+
+constexpr std::string_view kFolder = "templates", kExtension = ".ui";
+
+/// All template files, read when the first template is asked for.
+class Library {
+public:
+    static Library& Get() {
+        static Library library;
+        return library;
+    }
+
+    /// Takes the place of what the file said before.
+    void Read(const std::string& file, std::string_view content) {
+        text_.Forget(file);
+        text_.Read(file, content);
+        for (auto& [name, blueprint] : blueprints_) outdated_.push_back(std::move(blueprint));
+        blueprints_.clear();
+        DefineLooks();
+    }
+
+    const Blueprint& Find(std::string_view name) {
+        const auto found = blueprints_.find(name);
+        if (found != blueprints_.end()) return *found->second;
+        return *blueprints_.emplace(name, MakeBlueprint(text_, name)).first->second;
+    }
+
+    const TemplateText& Text() const { return text_; }
+
+private:
+    Library() {
+        const std::filesystem::path folder = Resources::Folder() / kFolder;
+        std::vector<std::string> files;
+        std::error_code error;
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(folder, error))
+            if (entry.path().extension() == kExtension)
+                files.push_back(std::filesystem::relative(entry.path(), Resources::Folder()).generic_string());
+        if (files.empty()) Log::Error("There are no templates in " + folder.string());
+        std::ranges::sort(files);
+        for (const std::string& file : files) text_.Read(file, Resources::Text(file).value_or(""));
+        DefineLooks();
+    }
+
+    void DefineLooks() const {
+        Skin::Define(text_);
+        Animation::Define(text_);
+    }
+
+    TemplateText text_;
+    std::map<std::string, std::unique_ptr<Blueprint>, std::less<>> blueprints_;
+    std::vector<std::unique_ptr<Blueprint>> outdated_;  // objects may still be copied by them
+};
+
+class Builder {
+public:
+    /// The object stays inactive until it is complete; then its components are created.
+    SceneObject* Build(const Blueprint& plan, SceneObject* parent, bool active) {
+        SceneObject* root = BuildObject(plan, parent);
+        for (View* view : views_) BindFields(*view);
+        if (active) root->SetActive(true);
+        return root;
+    }
+
+private:
+    SceneObject* BuildObject(const Blueprint& plan, SceneObject* parent) {
+        SceneObject* object = SceneObject::Create(plan.name, parent);
+        object->SetActive(false);
+        object->SetOrigin(&plan);
+        if (!plan.layer.empty()) object->SetLayer(plan.layer);
+        if (plan.hasRectangle) AddRectangle(plan, *object);
+        Place(plan, *object);
+        for (const Blueprint::Part& part : plan.parts) AddPart(part, *object);
+        for (const auto& child : plan.children) {
+            SceneObject* built = BuildObject(*child, object);
+            if (child->active) built->SetActive(true);
+        }
+        return object;
+    }
+
+    static void AddRectangle(const Blueprint& plan, SceneObject& object) {
+        auto* rect = object.Add<RectTransform>();
+        rect->Attach();
+        plan.rect.ApplyTo(*rect);
+
+        if (plan.rect.FitsWidth() || plan.rect.FitsHeight()) {
+            auto* fitter = object.Add<ContentFitter>();
+            fitter->Set(plan.rect.FitsWidth(), plan.rect.FitsHeight());
+            // What is docked may be the content of a list, which is as long as it is.
+            fitter->SetInsideScreen(plan.rect.anchorMin == plan.rect.anchorMax);
+        }
+        if (plan.rect.width || plan.rect.height || plan.grow || plan.minSize || plan.rect.IsFree()) {
+            auto* element = object.Add<LayoutElement>();
+            element->SetPreferred({plan.rect.width.value_or(-1), plan.rect.height.value_or(-1)});
+            element->SetMin(plan.minSize.value_or(Vector2{-1, -1}));
+            element->SetGrow(plan.grow.value_or(0));
+            element->SetIgnored(plan.rect.IsFree());
+        }
+    }
+
+    static void Place(const Blueprint& plan, SceneObject& object) {
+        if (plan.position) object.SetLocalPosition(*plan.position);
+        if (plan.scale) object.SetLocalScale(*plan.scale);
+        if (!plan.turn) return;
+        object.SetLocalRotation(Quaternion::AroundAxis({0, 1, 0}, plan.turn->y) *
+                                Quaternion::AroundAxis({1, 0, 0}, plan.turn->x) *
+                                Quaternion::AroundAxis({0, 0, 1}, plan.turn->z));
+    }
+
+    void AddPart(const Blueprint::Part& part, SceneObject& object) {
+        Component* component = part.type->AddTo(object);
+        for (const Blueprint::Setting& setting : part.settings) {
+            if (setting.attribute->set(*component, setting.value)) continue;
+            Log::Error(TemplateError(setting.place, "\"" + setting.value + "\" is no value of \"" +
+                                                        std::string(setting.attribute->name) + "\"")
+                           .what());
+        }
+        if (auto* view = dynamic_cast<View*>(component); view && !view->Fields().empty()) views_.push_back(view);
+    }
+
+    std::vector<View*> views_;
+};
+
+}  // namespace
+
+SceneObject* Template::Instantiate(std::string_view name, SceneObject* parent) {
+    const Blueprint& plan = Library::Get().Find(name);
+    return Builder().Build(plan, parent, plan.active);
+}
+
+SceneObject* Template::Copy(SceneObject& object, SceneObject* parent) {
+    if (!parent) parent = object.Parent();
+    if (const Blueprint* plan = object.Origin()) return Builder().Build(*plan, parent, object.IsActiveSelf());
+    Log::Error(object.Path() + " does not come from a template and cannot be copied");
+    return SceneObject::Create(object.Name(), parent);
+}
+
+std::vector<std::string> Template::Names() {
+    std::vector<std::string> names;
+    for (const auto& [name, definition] : Library::Get().Text().definitions) names.push_back(name);
+    return names;
+}
+
+void Template::Read(const std::string& file, std::string_view text) { Library::Get().Read(file, text); }
+
+}  // namespace engine

@@ -1,0 +1,37 @@
+#pragma once
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/scene/SceneObject.h"
+
+namespace engine {
+
+/// Trees of scene objects as the files of `assets/templates` describe them; README.md there tells how.
+///
+/// A tree is built whole before anything in it is created, so a view finds all its fields filled in OnCreated. What is
+/// wrong in a template is logged with its file and line, and a stand-in takes its place.
+class Template {
+public:
+    static SceneObject* Instantiate(std::string_view name, SceneObject* parent = nullptr);
+    /// Answers the component of that class on the new object.
+    template <class T>
+    static T* Instantiate(std::string_view name, SceneObject* parent = nullptr) {
+        return Instantiate(name, parent)->template Get<T>();
+    }
+
+    /// Builds an object of a template once more, as the template describes it, behind its last sibling. The copy is
+    /// inactive when the given object is.
+    static SceneObject* Copy(SceneObject& object, SceneObject* parent = nullptr);
+    template <class T>
+    static T* Copy(T& component, SceneObject* parent = nullptr) {
+        return Copy(component.Object(), parent)->template Get<T>();
+    }
+
+    /// All templates, in the order of the alphabet.
+    static std::vector<std::string> Names();
+    /// Takes templates from a text, as if it were the file of that name; what that said before is forgotten.
+    static void Read(const std::string& file, std::string_view text);
+};
+
+}  // namespace engine

@@ -1,0 +1,117 @@
+#include "engine/ui/TextInput.h"
+
+#include <algorithm>
+
+#include "engine/ui/Canvas.h"
+#include "engine/ui/EventSystem.h"
+#include "engine/ui/Registered.h"
+
+namespace engine {
+namespace {
+
+bool IsInsideCharacter(char byte) { return (static_cast<unsigned char>(byte) & 0xC0) == 0x80; }
+
+ptrdiff_t CharacterCount(std::string_view text) {
+    return std::ranges::count_if(text, [](char byte) { return !IsInsideCharacter(byte); });
+}
+
+}  // namespace
+
+void TextInput::OnEnabled() {
+    Selectable::OnEnabled();
+    TextStyle style = label_->Style();
+    style.literal = true;
+    style.wrap = false;
+    label_->SetStyle(style);
+    Show();
+}
+
+void TextInput::SetText(std::string text) {
+    if (text == text_) return;
+    text_ = std::move(text);
+    caretAt_ = text_.size();
+    Show();
+    changed_.Raise(text_);
+}
+
+void TextInput::Replace(size_t from, size_t to, std::string_view with) {
+    std::string text = text_;
+    text.replace(from, to - from, with);
+    if (text == text_ || (limit_ > 0 && with.size() > to - from && CharacterCount(text) > limit_)) return;
+    text_ = std::move(text);
+    caretAt_ = from + with.size();
+    Show();
+    changed_.Raise(text_);
+}
+
+size_t TextInput::Before(size_t place) const {
+    if (place > 0) --place;
+    while (place > 0 && IsInsideCharacter(text_[place])) --place;
+    return place;
+}
+size_t TextInput::After(size_t place) const {
+    if (place < text_.size()) ++place;
+    while (place < text_.size() && IsInsideCharacter(text_[place])) ++place;
+    return place;
+}
+
+void TextInput::Show() {
+    if (!label_) return;
+    label_->SetText(text_);
+    if (hint_) hint_->SetActive(text_.empty());
+    if (!caret_) return;
+    caret_->Object().SetActive(hasKeyboard_);
+    if (hasKeyboard_) caret_->SetInset(Edge::Left, label_->LeftOf(caretAt_), caret_->Width());
+}
+
+void TextInput::OnPointerDown(const PointerEvent& event) {
+    Selectable::OnPointerDown(event);
+    caretAt_ = std::min(label_->ByteAt(event.position), text_.size());
+    Show();
+}
+
+void TextInput::OnSelected(bool selected) {
+    hasKeyboard_ = selected && IsInteractable();
+    SetSelected(hasKeyboard_);
+    Show();
+}
+
+void TextInput::OnText(std::string_view utf8) {
+    if (hasKeyboard_) Replace(caretAt_, caretAt_, utf8);
+}
+
+void TextInput::OnKey(Key key, bool, bool) {
+    if (!hasKeyboard_) return;
+    switch (key) {
+        case Key::Backspace:
+            Replace(Before(caretAt_), caretAt_, {});
+            return;
+        case Key::Delete:
+            Replace(caretAt_, After(caretAt_), {});
+            return;
+        case Key::Left:
+            caretAt_ = Before(caretAt_);
+            break;
+        case Key::Right:
+            caretAt_ = After(caretAt_);
+            break;
+        case Key::Home:
+            caretAt_ = 0;
+            break;
+        case Key::End:
+            caretAt_ = text_.size();
+            break;
+        case Key::Enter:
+            EventSystem::Main().Select(nullptr);
+            submitted_.Raise(text_);
+            return;
+        default:
+            return;
+    }
+    Show();
+}
+
+const Registered<TextInput, Selectable> kTextInput{"TextInput",
+                                                   {{"text", &TextInput::SetText}, {"limit", &TextInput::SetLimit}}};
+
+}  // namespace engine

@@ -1,0 +1,138 @@
+#pragma once
+#include <string>
+#include <string_view>
+#include <typeinfo>
+#include <vector>
+
+#include "engine/base/Event.h"
+#include "engine/scene/SceneObject.h"
+
+namespace engine {
+
+class RectTransform;
+class View;
+
+/// The name of a class without its namespaces, for messages.
+std::string ClassName(const std::type_info& type);
+
+/// A member of a view that names a part of the view's template.
+class Field {
+public:
+    Field(View* owner, std::string_view name, bool required);
+    Field(const Field&) = delete;
+    Field& operator=(const Field&) = delete;
+
+    const std::string& Name() const { return name_; }
+    bool IsRequired() const { return required_; }
+
+    /// Takes what it needs from the object, or answers false.
+    virtual bool Take(SceneObject& object) = 0;
+    /// Adds to a stand-in what would have been taken, so that the view works on.
+    virtual void TakeStandIn(SceneObject& object) = 0;
+    /// What it looks for, as messages name it.
+    virtual std::string Wanted() const = 0;
+
+protected:
+    ~Field() = default;
+
+private:
+    std::string name_;
+    bool required_;
+};
+
+/// A component whose fields say which parts of its template they need. They are filled before the view is created:
+///
+///     class ClaimView : public View {
+///         Ref<Label> headline{this, "headline"};      // the object of that name below the view, and its component
+///         Ref<Button> claim{this, "foot/claim"};      // a path, where the name alone would not be clear
+///         Ref<Picture> sign{this, "sign", kOptional};   // may be missing
+///         Ref<CanvasGroup> group{this};               // on the view's own object
+///         RefList<Toggle> tabs{this, "tabs"};         // all of them directly below the object of that name
+///     };
+///
+/// The nearest object of that name is taken, and one inside another view only when there is none outside.
+class View : public Component {
+public:
+    /// The rectangle of the own object.
+    RectTransform& Transform() const;
+
+    /// Listens until the view is destroyed: `Listen(close->Clicked(), [this] { Hide(); });`
+    template <class Event, class Call>
+    void Listen(Event& event, Call&& call) {
+        Keep(event.Subscribe(std::forward<Call>(call)));
+    }
+
+    const std::vector<Field*>& Fields() const { return fields_; }
+
+private:
+    friend class Field;
+    std::vector<Field*> fields_;
+    mutable RectTransform* rect_ = nullptr;
+};
+
+inline constexpr bool kOptional = false;
+
+/// A scene object or a component of the view's template; none once that has been destroyed.
+template <class T>
+class Ref final : public Field {
+public:
+    explicit Ref(View* owner, std::string_view name = {}, bool required = true) : Field(owner, name, required) {}
+
+    T* Get() const { return target_.Get(); }
+    T* operator->() const { return Get(); }
+    T& operator*() const { return *Get(); }
+    explicit operator bool() const { return Get() != nullptr; }
+    operator T*() const { return Get(); }
+
+    bool Take(SceneObject& object) override {
+        if constexpr (std::is_same_v<T, SceneObject>) {
+            target_ = &object;
+        } else {
+            target_ = object.Get<T>();
+        }
+        return Get() != nullptr;
+    }
+    void TakeStandIn(SceneObject& object) override {
+        if constexpr (std::is_same_v<T, SceneObject>) {
+            target_ = &object;
+        } else if constexpr (!std::is_abstract_v<T>) {
+            target_ = object.Add<T>();
+        }
+    }
+    std::string Wanted() const override { return ClassName(typeid(T)); }
+
+private:
+    Handle<T> target_;
+};
+
+/// All objects or components of one kind directly below an object, in their order.
+template <class T>
+class RefList final : public Field {
+public:
+    explicit RefList(View* owner, std::string_view name = {}, bool required = true) : Field(owner, name, required) {}
+
+    size_t size() const { return targets_.size(); }
+    bool empty() const { return targets_.empty(); }
+    T* operator[](size_t index) const { return targets_[index].Get(); }
+    auto begin() const { return targets_.begin(); }
+    auto end() const { return targets_.end(); }
+
+    bool Take(SceneObject& object) override {
+        targets_.clear();
+        for (int i = 0; i < object.ChildCount(); ++i) {
+            if constexpr (std::is_same_v<T, SceneObject>) {
+                targets_.push_back(object.Child(i));
+            } else if (T* found = object.Child(i)->template Get<T>()) {
+                targets_.push_back(found);
+            }
+        }
+        return !targets_.empty();
+    }
+    void TakeStandIn(SceneObject&) override {}
+    std::string Wanted() const override { return "list of " + ClassName(typeid(T)); }
+
+private:
+    std::vector<Handle<T>> targets_;
+};
+
+}  // namespace engine

@@ -1,0 +1,165 @@
+#include "engine/ui/Bars.h"
+#include "engine/ui/Box.h"
+#include "engine/ui/DropDown.h"
+#include "engine/ui/EventSystem.h"
+#include "engine/ui/Label.h"
+#include "engine/ui/ScrollView.h"
+#include "engine/ui/TextInput.h"
+#include "engine/ui/Toggle.h"
+#include "tests/engine/ui/InterfaceFixture.h"
+
+namespace engine {
+namespace {
+
+using testing::ElementsAre;
+
+/// Real input, led through the window's own queue to widgets on a canvas.
+class WidgetTest : public InterfaceFixture {
+protected:
+    std::vector<std::string> told;
+    std::vector<Subscription> subscriptions;
+
+    template <class Event>
+    void Note(Event& event, const std::string& name) {
+        subscriptions.push_back(event.Subscribe([this, name](auto&&...) { told.push_back(name); }));
+    }
+};
+
+TEST_F(WidgetTest, AButtonTellsPressesAndClicksApart) {
+    SceneObject* test = Build("Test: Area\n  go: GoButton(\"Go\") at=center w=300\n");
+    auto* button = Find<Button>(test, "go");
+    Note(button->Clicked(), "click");
+    Note(button->Submitted(), "submit");
+    Note(button->pressed, "down");
+    Note(button->released, "up");
+    Note(button->left, "exit");
+
+    Play("tap Test/go");
+    EXPECT_THAT(told, ElementsAre("down", "up", "click", "exit"));
+    told.clear();
+    Play("drag 360 640 360 300 0.2");  // released elsewhere
+    EXPECT_THAT(told, ElementsAre("down", "exit", "up"));
+    told.clear();
+    EventSystem::Submit(button->Object());
+    EXPECT_THAT(told, ElementsAre("submit", "click"));
+
+    told.clear();
+    button->SetInteractable(false);
+    EXPECT_EQ(button->CurrentState(), Selectable::State::Disabled);
+    EXPECT_EQ(button->Object().Get<Box>()->Variant(), "disabled");
+    Play("tap Test/go");
+    EXPECT_THAT(told, ElementsAre("down", "up", "exit"));
+}
+
+TEST_F(WidgetTest, TouchesReachTheTopmostAndGoThroughWhereAGroupSaysSo) {
+    SceneObject* test = Build(R"(
+Test: Area
+  below: GoButton("Below") at=center w=300
+  veil: Area + Box(veil) + CanvasGroup
+    above: GoButton("Above") at=center w=100
+)");
+    Note(Find<Button>(test, "below")->Clicked(), "below");
+    Note(Find<Button>(test, "veil/above")->Clicked(), "above");
+    auto* veil = Find<CanvasGroup>(test, "veil");
+
+    Play("tap 360 640\ntap 250 640");
+    EXPECT_THAT(told, ElementsAre("above"));
+    veil->SetInteractable(false);
+    Play("tap 360 640");
+    EXPECT_THAT(told, ElementsAre("above"));
+    veil->SetBlocksTouches(false);
+    Play("tap 360 640");
+    EXPECT_THAT(told, ElementsAre("above", "below"));
+
+    EXPECT_TRUE(EventSystem::IsOverInterface({360, 640}));
+    test->SetActive(false);
+    RunFrame();
+    EXPECT_FALSE(EventSystem::IsOverInterface({360, 640}));  // the map has it
+}
+
+TEST_F(WidgetTest, TogglesTellOnlyRealChangesAndAGroupKeepsOneOn) {
+    SceneObject* test = Build(R"(
+Test: Column + ToggleGroup
+  a: SwitchRow("A")
+  b: SwitchRow("B")
+)");
+    auto *a = Find<Toggle>(test, "a"), *b = Find<Toggle>(test, "b");
+    Note(a->Changed(), "a");
+    Note(b->Changed(), "b");
+    a->SetOn(true);
+    a->SetOn(true);
+    EXPECT_THAT(told, ElementsAre("a"));
+    Play("tap Test/b");
+    EXPECT_THAT(told, ElementsAre("a", "a", "b"));
+    Play("tap Test/b");  // the last one stays on
+    EXPECT_TRUE(b->IsOn());
+
+    told.clear();
+    test->Get<ToggleGroup>()->SwitchAllOff();
+    EXPECT_FALSE(test->Get<ToggleGroup>()->IsAnyOn());
+    EXPECT_THAT(told, ElementsAre("b"));
+}
+
+TEST_F(WidgetTest, AListScrollsByDraggingAndByItsPosition) {
+    std::string rows = "Test: Column w=400 h=500\n  list: List\n";
+    for (int i = 0; i < 20; ++i) rows += "    row" + std::to_string(i) + ": GoButton(\"Row\")\n";
+    SceneObject* test = Build(rows);
+    auto* view = Find<ScrollView>(test, "list");
+    view->SetSwitchesOff(true);
+    RunFrame();
+    EXPECT_EQ(view->VerticalPosition(), 1);
+    SceneObject *first = test->Find("list/content/row0"), *last = test->Find("list/content/row19");
+    EXPECT_TRUE(first->IsActive());
+    EXPECT_FALSE(last->IsActive());
+    Note(first->Get<Button>()->Clicked(), "click");
+
+    Play("drag 360 450 360 850 0.2\nwait 1");  // beyond the end, from where it returns
+    EXPECT_NEAR(view->VerticalPosition(), 1, 0.001);
+    EXPECT_THAT(told, ElementsAre());  // a drag that begins on a button clicks nothing
+    Play("drag 360 850 360 450 0.5");
+    EXPECT_LT(view->VerticalPosition(), 0.9);
+
+    view->SetVerticalPosition(0);
+    Play("wait 0.1");
+    EXPECT_FALSE(first->IsActive());
+    EXPECT_TRUE(last->IsActive());
+    EXPECT_NEAR(view->VerticalPosition(), 0, 0.001);
+}
+
+TEST_F(WidgetTest, ASliderFollowsTheFinger) {
+    SceneObject* test = Build("Test: Area\n  slide: SlideBar at=center w=448 range=0,10 whole\n");
+    auto* slider = Find<Slider>(test, "slide");
+    Note(slider->Changed(), "changed");
+    Play("drag 360 640 560 640 0.2");
+    EXPECT_EQ(slider->Value(), 10);
+    slider->SetValue(10);
+    EXPECT_EQ(told.size(), 6u);  // 5 to 10, each once
+}
+
+TEST_F(WidgetTest, ATextIsWrittenAsItIsTyped) {
+    SceneObject* test = Build("Test: Area\n  name: Field(\"Mira\") at=center w=400 limit=12\n");
+    auto* input = Find<TextInput>(test, "name");
+    Note(input->Submitted(), "done");
+    Play("tap 550 640\ntype <b>é\nkey Left\nkey Left\nkey Backspace\nkey Enter\ntype lost");
+    EXPECT_EQ(input->Text(), "Mira<>é");
+    EXPECT_EQ(Find<Label>(test, "name/text")->Text(), "Mira<>é");
+    EXPECT_THAT(told, ElementsAre("done"));
+}
+
+TEST_F(WidgetTest, ADropDownOffersItsOptions) {
+    SceneObject* test = Build("Test: Area\n  choose: Choose at=center w=400\n");
+    auto* choose = Find<DropDown>(test, "choose");
+    choose->SetOptions({"Food", "Wood", "Science"});
+    Note(choose->Changed(), "changed");
+    Play("tap Test/choose");
+    EXPECT_TRUE(choose->IsOpen());
+    RectTransform* second = test->Find("choose/list")->Child(2)->Get<RectTransform>();
+    const Vector3 place = second->WorldCorners()[0] + Vector3{30, 30, 0};
+    Play("tap " + std::to_string(place.x) + " " + std::to_string(1280 - place.y));
+    EXPECT_EQ(choose->Value(), 1);
+    EXPECT_FALSE(choose->IsOpen());
+    EXPECT_THAT(told, ElementsAre("changed"));
+}
+
+}  // namespace
+}  // namespace engine
