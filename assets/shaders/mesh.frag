@@ -14,13 +14,22 @@ uniform vec2 hazeRange;
 
 out vec4 result;
 
-// The part of the sun's light that arrives. Each sample follows the slope of the face, so that no face shades itself.
+// One of 5 x 5 samples of the shadow map. It follows the slope of the face, so that no face shades itself.
+float tap(vec3 place, int x, int y) {
+    return texture(shadowMap, place + vec3(x, y, dot(vec2(x, y), slope)) * shadowSoftness);
+}
+
+// The part of the sun's light that arrives.
 float sunlit() {
     vec3 place = (toShadowMap * vec4(position, 1)).xyz;
     float light = 0.0;
-    for (int y = -2; y <= 2; ++y)
-        for (int x = -2; x <= 2; ++x)
-            light += texture(shadowMap, place + vec3(x, y, dot(vec2(x, y), slope)) * shadowSoftness);
+    for (int y = -2; y <= 2; y += 2)
+        for (int x = -2; x <= 2; x += 2) light += tap(place, x, y);
+    if (light == 0.0 || light == 9.0) return light / 9.0;  // not at an edge
+
+    for (int y = -1; y <= 1; y += 2)
+        for (int x = -2; x <= 2; ++x) light += tap(place, x, y);
+    for (int y = -2; y <= 2; y += 2) light += tap(place, -1, y) + tap(place, 1, y);
     return light / 25.0;
 }
 

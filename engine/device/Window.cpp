@@ -20,8 +20,8 @@ bool Failed(const char* what) {
     return false;
 }
 
-void ReportProblem(GLenum, GLenum type, GLuint, GLenum severity, GLsizei, const GLchar* text, const void*) {
-    if (type == GL_DEBUG_TYPE_ERROR || severity == GL_DEBUG_SEVERITY_HIGH) Log::Error(std::string("OpenGL: ") + text);
+void ReportProblem(GLenum, GLenum type, GLuint, GLenum, GLsizei, const GLchar* text, const void*) {
+    if (type == GL_DEBUG_TYPE_ERROR) Log::Error(std::string("OpenGL: ") + text);
 }
 
 }  // namespace
