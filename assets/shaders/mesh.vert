@@ -6,6 +6,7 @@ uniform usamplerBuffer meshes;    // two texels a vertex: position and colour, n
 uniform samplerBuffer instances;  // five texels an instance: three rows of its placement, _Color, _AddColor
 uniform mat4 toClip, toShadowMap;
 uniform float lowestShown;  // whatever reaches lower is cut off there
+uniform float _SinTime2;      // the tide of what comes and goes
 uniform vec3 toSun, sun, sky, ground;
 
 out vec3 position;
@@ -27,6 +28,11 @@ void main() {
     vec3 normal = normalize(vec4(uintBitsToFloat(second.xyz), 0) * placement);
 
     vec4 color = unpack(first.w);  // its alpha is 0 for what glows
+    if (second.w != 0u) {
+        vec4 left = unpack(second.w);
+        float turn = fract(left.a + placement[0].w * 0.37) * 3.0 - 1.5;
+        color.rgb = mix(left.rgb, color.rgb, clamp(1.0 + _SinTime2 * turn, 0.0, 1.0));
+    }
     paint = color.rgb * texelFetch(instances, instance + 3).rgb;
     added = texelFetch(instances, instance + 4).rgb;
     shade = mix(vec3(1), mix(ground, sky, normal.y * 0.5 + 0.5), color.a);

@@ -13,7 +13,7 @@ struct MeshVertex {
     uint32_t color =
         0;  // RGB, red in the lowest byte; the highest byte says how much the light counts, 0 for what glows
     Vector3 normal;
-    uint32_t fadeTo = 0;  // the colour into which foam comes and goes; 0 for everything else
+    uint32_t fadeTo = 0;  // for what comes and goes, foam: the colour it leaves, and in the highest byte its turn
 };
 static_assert(sizeof(MeshVertex) == 32);
 

@@ -162,8 +162,15 @@ private:
         if (name == "accent") name = category_ + "Roof";
         if (name == "trim") name = category_ + "Trim";
         const Color* color = FindIn(colors, name);
-        Paint paint{color ? *color : Color::Hex(0xFF00FF), name.starts_with("glow")};
-        return paint;
+        return {color ? *color : Color::Hex(0xFF00FF), name.starts_with("glow"), name == "foam" ? FadeOf(item) : 0};
+    }
+
+    /// Foam fades into the water, or into the paler water that it lies on, each strip in a turn of its own.
+    uint32_t FadeOf(const Item& item) const {
+        const Color* water = FindIn(colors, ground_ + (item.numbers[1] > 0 ? "Lip" : "Top"));
+        if (!water) return 0;
+        const auto turn = static_cast<uint32_t>(std::abs(item.numbers[0] * 9001 + item.numbers[2] * 5003)) % 255 + 1;
+        return PackColor(water->WithAlpha(static_cast<float>(turn) / 255));
     }
 
     std::string ground_, category_;

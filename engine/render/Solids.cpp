@@ -31,11 +31,6 @@ Ring Rectangle(float width, float depth, float y) {
     return {4, {{{-x, y, -z}, {x, y, -z}, {x, y, z}, {-x, y, z}}}};
 }
 
-uint32_t Pack(Color color, bool lit) {
-    const auto byte = [](float value) { return static_cast<uint32_t>(std::lround(Clamp01(value) * 255)); };
-    return byte(color.r) | byte(color.g) << 8 | byte(color.b) << 16 | (lit ? 0xFF000000 : 0);
-}
-
 /// Appends the faces of one convex body.
 class Faces {
 public:
@@ -55,8 +50,8 @@ public:
         const bool outward = Dot(normal, pa - inside_) > 0;
         normal = normal.Normalized() * (outward ? 1.0f : -1.0f);
         const auto vertex = [&](Vector3 position, float brightness) {
-            const Color color = Lerp({0, 0, 0}, paint.color, brightness);
-            out_.push_back({position, Pack(color, !paint.glows), normal, paint.fadeTo});
+            const Color color = Lerp({0, 0, 0}, paint.color, brightness).WithAlpha(paint.glows ? 0 : 1);
+            out_.push_back({position, PackColor(color), normal, paint.fadeTo});
         };
         vertex(pa, a.brightness);
         vertex(outward ? pb : pc, outward ? b.brightness : c.brightness);
@@ -86,6 +81,7 @@ private:
     Vector3 inside_;
 };
 
+constexpr float kLowestSides = 0.005f;  // thinner sides would only be scattered dots
 constexpr float kLowestShaded = 0.03f, kFootBrightness = 0.84f, kFullyBrightAt = 5 / 6.0f;
 
 /// A body from rings, foot first. Its foot stays open unless it can be seen.
@@ -96,7 +92,7 @@ void AppendRings(std::vector<MeshVertex>& out, std::span<Ring> rings, float heig
             ring.brightness = Lerp(kFootBrightness, 1, Clamp01(ring.corners[0].y / height / kFullyBrightAt));
 
     Faces faces(out, place, {0, height / 2, 0});
-    for (size_t i = 1; i < rings.size(); ++i) faces.Between(rings[i - 1], rings[i], paint);
+    for (size_t i = 1; i < rings.size() && height >= kLowestSides; ++i) faces.Between(rings[i - 1], rings[i], paint);
     faces.Lid(rings.back(), paint);
     if (showsFoot) faces.Lid(rings.front(), paint);
 }
@@ -179,6 +175,11 @@ constexpr std::array kKinds{
 };
 
 }  // namespace
+
+uint32_t PackColor(Color color) {
+    const auto byte = [](float value) { return static_cast<uint32_t>(std::lround(Clamp01(value) * 255)); };
+    return byte(color.r) | byte(color.g) << 8 | byte(color.b) << 16 | byte(color.a) << 24;
+}
 
 const SolidKind* SolidKind::Find(std::string_view name) {
     const auto kind =

@@ -12,9 +12,12 @@ namespace engine {
 /// What a face is painted with.
 struct Paint {
     Color color;
-    bool glows = false;  // unlit
-    uint32_t fadeTo = 0;
+    bool glows = false;   // unlit
+    uint32_t fadeTo = 0;  // see MeshVertex
 };
+
+/// 8 bits each, red in the lowest.
+uint32_t PackColor(Color color);
 
 /// One kind of convex body, as the mesh files name it: "box", "gable", "hip", "drum", "ball", "rock" or "beam".
 /// The files say what its numbers mean; those that may be left out count as 0.
