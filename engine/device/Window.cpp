@@ -20,8 +20,9 @@ bool Failed(const char* what) {
     return false;
 }
 
-void ReportProblem(GLenum, GLenum type, GLuint, GLenum, GLsizei, const GLchar* text, const void*) {
-    if (type == GL_DEBUG_TYPE_ERROR) Log::Error(std::string("OpenGL: ") + text);
+/// What the shader compiler says is told with the file.
+void ReportProblem(GLenum source, GLenum type, GLuint, GLenum, GLsizei, const GLchar* text, const void*) {
+    if (type == GL_DEBUG_TYPE_ERROR && source != GL_DEBUG_SOURCE_SHADER_COMPILER) Log::Error(std::string("OpenGL: ") + text);
 }
 
 }  // namespace

@@ -5,6 +5,7 @@
 #include <map>
 #include <memory>
 #include <optional>
+#include <set>
 #include <stdexcept>
 
 #include "engine/base/Log.h"
@@ -35,6 +36,7 @@ using ByName = std::map<std::string, T, std::less<>>;
 ByName<Color> colors;
 ByName<Part> parts;
 ByName<std::unique_ptr<Mesh>> meshes;
+std::set<std::string, std::less<>> loadedFiles;
 
 const Item kStandIn{SolidKind::Find("ball"), "pink", {0, 0, 0, .2f, .4f}};
 
@@ -70,30 +72,38 @@ Color ParseColor(std::string_view hex) {
 class Reader {
 public:
     void ReadLine(const Words& words) {
-        if (words[0] == "colour" && words.size() == 3) {
+        const std::string_view kind = words[0];
+        if (kind == "colour") {
+            if (words.size() != 3) throw std::runtime_error("a colour has a name and six digits");
             colors[std::string(words[1])] = ParseColor(words[2]);
-        } else if (words[0] == "part" && words.size() == 2) {
-            Begin(words[1], {});
-        } else if (words[0] == "tile" && (words.size() == 3 || words.size() == 4)) {
-            for (const char* face : {"Top", "Lip", "Side"}) CheckColor(std::string(words[2]) + face);
-            Begin(words[1], {{}, std::string(words[2]), std::string(words.size() == 4 ? words[3] : "")});
+        } else if (kind == "part" || kind == "tile") {
+            part_ = &nameless_;  // what follows goes nowhere until the name is known to be good
+            ReadHead(words);
         } else {
             ReadItem(words);
         }
     }
 
-    void AddStandIn() {
-        if (part_) part_->items.push_back(kStandIn);
-    }
+    void AddStandIn() { part_->items.push_back(kStandIn); }
 
 private:
-    void Begin(std::string_view name, Part part) {
-        part_ = &(parts[std::string(name)] = std::move(part));
-        name_ = name;
+    void ReadHead(const Words& words) {
+        const bool isTile = words[0] == "tile";
+        if (words.size() < (isTile ? 3 : 2) || words.size() > (isTile ? 4 : 2))
+            throw std::runtime_error("too few or too many words");
+        if (parts.contains(words[1]))
+            throw std::runtime_error("there is already a part \"" + std::string(words[1]) + "\"");
+        Part part;
+        if (isTile) {
+            for (const char* face : {"Top", "Lip", "Side"}) CheckColor(std::string(words[2]) + face);
+            part.ground = words[2];
+            if (words.size() == 4) part.category = words[3];
+        }
+        name_ = words[1];
+        part_ = &(parts[name_] = std::move(part));
     }
 
     void ReadItem(const Words& words) {
-        if (!part_) throw std::runtime_error("a solid outside of a part");
         const bool isUse = words[0] == "use";
         const SolidKind* solid = SolidKind::Find(words[0]);
         if (!solid && !isUse) throw Unknown("solid", words[0]);
@@ -112,7 +122,8 @@ private:
         if (!colors.contains(name)) throw Unknown("colour", name);
     }
 
-    Part* part_ = nullptr;
+    Part nameless_;
+    Part* part_ = &nameless_;
     std::string name_;
 };
 
@@ -197,6 +208,7 @@ std::unique_ptr<Mesh> Build(std::string_view name, std::string_view category) {
 }  // namespace
 
 void MeshLibrary::Load(std::string_view path) {
+    if (!loadedFiles.emplace(path).second) return;
     const auto text = Resources::Text(path);
     if (!text) return Log::Error(std::string(path) + ": there is no such file");
 
@@ -216,9 +228,10 @@ void MeshLibrary::Load(std::string_view path) {
 }
 
 const Mesh* MeshLibrary::Find(std::string_view name, std::string_view category) {
-    const std::string key = std::string(name) + " " + std::string(category);
-    const auto known = meshes.find(key);
-    return (known != meshes.end() ? known : meshes.emplace(key, Build(name, category)).first)->second.get();
+    std::string key = std::string(name) + " " + std::string(category);
+    if (const auto* known = FindIn(meshes, key)) return known->get();
+    std::unique_ptr<Mesh> mesh = Build(name, category);
+    return mesh ? (meshes[std::move(key)] = std::move(mesh)).get() : nullptr;
 }
 
 }  // namespace engine

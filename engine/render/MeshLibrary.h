@@ -10,7 +10,7 @@ namespace engine {
 /// where it would have put something.
 namespace MeshLibrary {
 
-/// Reads one more file; later ones may use what earlier ones say.
+/// Reads one more file, each only once; it may use what earlier ones say.
 void Load(std::string_view path);
 
 /// A tile "Farm", the same on other ground "Forest_Farm", or a part "cart"; none when there is no such thing. The

@@ -26,8 +26,11 @@ unsigned MakeFramebuffer(GLuint color, GLuint depth) {
 }  // namespace
 
 void RenderTarget::Prepare(int width, int height, int samples) {
-    GLint most = 0;
-    glGetIntegerv(GL_MAX_SAMPLES, &most);
+    static const int most = [] {
+        GLint value = 0;
+        glGetIntegerv(GL_MAX_SAMPLES, &value);
+        return value;
+    }();
     samples = std::min(samples, most);
     if (width == width_ && height == height_ && samples == samples_) return;
     Free();

@@ -134,8 +134,7 @@ protected:
     GalleryTests() {
         if (PicturesFolder()) scale_ = 2;
         Window::Main().Open({"Gallery", 360 * scale_, 640 * scale_, true});
-        static const bool loaded = (MeshLibrary::Load("meshes/tiles.txt"), true);
-        static_cast<void>(loaded);
+        MeshLibrary::Load("meshes/tiles.txt");
     }
     ~GalleryTests() override { Scenes::UnloadAll(); }
 
