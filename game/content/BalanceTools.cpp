@@ -3,6 +3,7 @@
 #include "game/entities/CacheContext.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
+#include "game/lib/BuildingTypeTools.h"
 #include "game/lib/Logger.h"
 #include "game/lib/Text.h"
 
@@ -44,6 +45,7 @@ bool BalanceTools::Activate(std::shared_ptr<BalanceData> data, int expectedVersi
     data->PostLoad();
     BalanceDataPreparing.Raise(*data);
     Use(std::move(data));
+    BuildingTypeIter::Setup(CastleUnlocks::GetLevelForBuildingUnlock);
     Logger::Debug(Format("Activated BData V{0} based on {1}", replacementVersion, expectedVersion));
     BalanceDataChanged.Raise(replacementVersion);
     return true;

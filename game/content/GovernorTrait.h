@@ -1,4 +1,5 @@
 #pragma once
+#include <string>
 #include <vector>
 
 #include "game/lib/Enums.h"
@@ -26,5 +27,9 @@ struct GovernorTrait {
 
     void Describe(Schema& d);
 };
+
+struct GovernorTraits;
+/// Where between its bounds a governor's trait was rolled, from 0 to 1; 0 for a trait that he does not have.
+float GetTraitRollPercent(const GovernorTraits& traits, const std::string& traitId);
 
 }  // namespace game

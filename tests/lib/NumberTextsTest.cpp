@@ -4,6 +4,7 @@
 
 #include "game/lib/NumberCache.h"
 #include "game/lib/NumberExt.h"
+#include "game/lib/SceneObjectExt.h"
 #include "game/lib/Text.h"
 
 namespace game {
@@ -74,6 +75,8 @@ TEST(Format, PlaceholdersSayHowNumbersAreWritten) {
     EXPECT_EQ(Format("{0:e} {1:##.##} {2}", 1234.5, 0.0, int64_t{9007199254740993}), "1.234500e+003  9007199254740993");
     EXPECT_EQ(Format("{0} {7} {NAME} {", 1), "1 {7} {NAME} {");
 }
+
+TEST(Format, ColorsAreWrittenForTags) { EXPECT_EQ(SceneObjectExt::ToHexString({1.2f, 0.5f, -0.1f, 0}), "#FF8000"); }
 
 }  // namespace
 }  // namespace game

@@ -1,3 +1,4 @@
+#include "game/content/CellRules.h"
 #include "game/content/Production.h"
 #include "game/content/Transport.h"
 #include "tests/Allocations.h"
@@ -69,6 +70,22 @@ TEST_F(Production, ConvertersTakeInWhatTheirTableSays) {
     EXPECT_EQ(CollectedResourceCategoryForBuildingType(FoodStore), ResourceType::Food);
     // Carts have eight seconds for a trip.
     EXPECT_EQ(ResourceCollectorCapacity(nullptr, Kiln, 1, nullptr), 3 * 8);
+}
+
+TEST_F(Production, CellsAskForTheirBuilding) {
+    data->ResourceConverterTable[Kiln].ConsumptionPerSecond = {{ResourceType::Logs, 1}, {ResourceType::Clay, 2}};
+    data->BuildingProductionBaseTable = {{Kiln, {{ResourceType::Bricks, 1}}}};
+    Activate();
+    GameEntity& cell = *contexts.game->CreateEntity();
+    EXPECT_FALSE(GridEntityExt::IsProductionBuilding(cell));
+    cell.AddBuilding(Kiln);
+    EXPECT_TRUE(GridEntityExt::IsProductionBuilding(cell));
+    EXPECT_TRUE(GridEntityExt::IsResourceConverter(cell));
+    EXPECT_FALSE(GridEntityExt::WantsOverloadTest(cell));
+    cell.AddResourceConverter({{ResourceType::Logs, 1}, {ResourceType::Clay, 2}}, {});
+    EXPECT_TRUE(GridEntityExt::WantsOverloadTest(cell));
+    cell.ReplaceBuilding(TunnelSouthEastNorthWest);
+    EXPECT_TRUE(GridEntityExt::WantsOverloadTest(cell));
 }
 
 class Transport : public Production {};
