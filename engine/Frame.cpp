@@ -1,5 +1,6 @@
 #include "engine/Frame.h"
 
+#include "engine/base/Guard.h"
 #include "engine/base/Log.h"
 #include "engine/input/Input.h"
 #include "engine/render/Renderer.h"
@@ -10,7 +11,7 @@
 
 namespace engine {
 
-void RunFrame(double realSeconds) {
+void RunFrame(double realSeconds, const std::function<void()>& draw) {
     Clock::Main().Advance(realSeconds);
     Scenes::BeginFrame();
     Log::TellHooksOfOtherThreads();
@@ -22,6 +23,7 @@ void RunFrame(double realSeconds) {
     Scenes::RunLateHooks();
     Renderer::Look();
     Interface::Update();
+    if (draw) Guarded("drawing", draw);
     Scenes::RunEndOfFrame();
     Scenes::DestroyDoomed();
 }

@@ -2,6 +2,7 @@
 
 #include <charconv>
 #include <stdexcept>
+#include <unistd.h>
 
 namespace engine {
 namespace {
@@ -33,7 +34,7 @@ void ReadData(Options& options, std::string_view text) {
     std::error_code error;
     options.data = std::filesystem::absolute(text, error);
     std::filesystem::create_directories(options.data, error);
-    if (error || !std::filesystem::is_directory(options.data))
+    if (error || access(options.data.c_str(), W_OK | X_OK) != 0)
         throw std::invalid_argument("a folder that can be written");
 }
 
@@ -83,7 +84,7 @@ std::string Options::Help() {
     std::string text;
     for (const Option& option : kOptions) {
         std::string line = "  " + std::string(option.name) + " " + std::string(option.value);
-        line.resize(20, ' ');
+        line.resize(21, ' ');
         text += line + std::string(option.help) + "\n";
     }
     return text;

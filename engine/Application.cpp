@@ -1,0 +1,128 @@
+#include "engine/Application.h"
+
+#include <cstdio>
+#include <cstdlib>
+#include <random>
+#include <thread>
+
+#include "engine/Frame.h"
+#include "engine/Options.h"
+#include "engine/audio/Audio.h"
+#include "engine/base/Guard.h"
+#include "engine/base/Log.h"
+#include "engine/base/Random.h"
+#include "engine/device/Image.h"
+#include "engine/device/Window.h"
+#include "engine/input/Input.h"
+#include "engine/render/Renderer.h"
+#include "engine/scene/Scenes.h"
+#include "engine/storage/Files.h"
+#include "engine/storage/Preferences.h"
+#include "engine/storage/Resources.h"
+#include "engine/time/Clock.h"
+
+namespace engine {
+namespace {
+
+bool quits = false;
+double shortestFrame = 1.0 / 60;
+
+/// The assets lie beside the program or beside one of the folders above it.
+std::filesystem::path FindAssets() {
+    const auto program = std::filesystem::read_symlink("/proc/self/exe");
+    for (auto folder = program.parent_path(); folder.has_relative_path(); folder = folder.parent_path())
+        if (std::filesystem::is_directory(folder / "assets")) return folder / "assets";
+    return "assets";
+}
+
+std::filesystem::path HomeFor(const std::string& name) {
+    const char* data = std::getenv("XDG_DATA_HOME");
+    if (data && *data) return std::filesystem::path(data) / name;
+    const char* home = std::getenv("HOME");
+    return std::filesystem::path(home && *home ? home : ".") / ".local/share" / name;
+}
+
+void Open(const Options& options, const Application::Game& game) {
+    Resources::SetFolder(FindAssets());
+    if (options.frames > 0) {
+        // Repeatable: a fixed date and seed, and nothing left over from another run unless it is asked for.
+        Clock::Main().DriveByHand(DateTimeOffset::FromUnixSeconds(1'700'000'000));
+        if (!options.data.empty()) Files::SetDataFolder(options.data);
+        Random::Main() = Random(options.seed.value_or(1));
+    } else {
+        Files::SetDataFolder(options.data.empty() ? HomeFor(game.name) : options.data);
+        Random::Main() = Random(options.seed ? *options.seed : std::random_device{}());
+        if (!options.headless) Audio::Open();
+    }
+    Preferences::Main().Open(Files::DataFolder() / "preferences");
+    Window::Main().Open({.title = game.title,
+                         .width = options.width,
+                         .height = options.height,
+                         .headless = options.headless || options.frames > 0});
+}
+
+void TellChangesOfWindow() {
+    static bool focused = true;
+    if (Input::HasFocus() != focused) Scenes::TellFocus(focused = !focused);
+    if (!Input::IsMinimized()) return;
+    Scenes::TellPaused(true);
+    while (Input::IsMinimized() && !Input::WantsToQuit() && !quits) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        Input::Pump();
+    }
+    Scenes::TellPaused(false);
+}
+
+/// Waits for the time of the next frame. A display that sets the pace itself leaves nothing to wait for.
+void WaitForFrame() {
+    const double early = shortestFrame * 0.95 - Clock::Main().SecondsSinceFrameBegan();
+    if (early > 0) std::this_thread::sleep_for(std::chrono::duration<double>(early));
+}
+
+void Play(const Options& options) {
+    const Clock& clock = Clock::Main();
+    const auto draw = options.headless ? std::function<void()>() : Renderer::Draw;
+    for (int64_t frame = 1; !quits && !Input::WantsToQuit(); ++frame) {
+        if (clock.IsDrivenByHand()) {
+            RunFrame(1.0 / 60);
+        } else {
+            WaitForFrame();
+            RunFrame(clock.SecondsSinceFrameBegan(), draw);
+            TellChangesOfWindow();
+        }
+        if (frame == options.frames) break;
+    }
+}
+
+void SavePicture(const std::filesystem::path& file) {
+    const Image picture = Renderer::TakePicture();
+    if (picture.width == 0) throw std::runtime_error("there is no picture without OpenGL");
+    if (!SavePng(picture, file)) throw std::runtime_error("cannot write " + file.string());
+}
+
+}  // namespace
+
+int Application::Run(int argumentCount, char** arguments, const Game& game) {
+    Options options;
+    try {
+        options = Options::Read({arguments + 1, arguments + argumentCount});
+    } catch (const std::exception& error) {
+        fprintf(stderr, "%s\n", error.what());
+        return 2;
+    }
+    if (options.help) {
+        printf("%s\n\n%s", game.about.c_str(), Options::Help().c_str());
+        return 0;
+    }
+    Open(options, game);
+    if (Guarded("the start of the game", game.start)) Play(options);
+    if (!options.screenshot.empty()) Guarded("the screenshot", [&] { SavePicture(options.screenshot); });
+    Scenes::TellQuit();
+    Scenes::UnloadAll();
+    return Log::ExceptionCount() > 0 ? 1 : 0;
+}
+
+void Application::Quit() { quits = true; }
+void Application::SetFrameRate(int framesPerSecond) { shortestFrame = 1.0 / framesPerSecond; }
+
+}  // namespace engine

@@ -1,0 +1,27 @@
+#pragma once
+#include <functional>
+#include <string>
+
+namespace engine {
+
+/// The running program: reads the options, opens what the game stands on and plays frames until the end.
+namespace Application {
+
+struct Game {
+    std::string name;             // of its folder for preferences and saves
+    std::string title;            // of the window
+    std::string about;            // the first line of the help
+    std::function<void()> start;  // registers the scenes and loads the first one
+};
+
+/// Answers the exit code: 1 when an exception was logged, 2 when an option makes no sense.
+int Run(int argumentCount, char** arguments, const Game& game);
+
+/// Ends the program after this frame.
+void Quit();
+
+/// How often the game is shown at most; 60 when nothing is said.
+void SetFrameRate(int framesPerSecond);
+
+}  // namespace Application
+}  // namespace engine
