@@ -1,26 +1,9 @@
 #include "game/content/ItemInfo.h"
 
-#include <cctype>
-#include <stdexcept>
-
+#include "game/content/TxProductIdExt.h"
 #include "game/lib/Schema.h"
 
 namespace game {
-
-namespace {
-
-char LetterAt(const std::string& id, size_t place) {
-    if (place >= id.size()) throw std::invalid_argument("The item id is too short: " + id);
-    return id[place];
-}
-
-GovernorClass ClassAt(const std::string& id, size_t place) {
-    const size_t found = std::string_view("FMSA").find(LetterAt(id, place));
-    if (found == std::string_view::npos) throw std::invalid_argument("The item id names no class: " + id);
-    return static_cast<GovernorClass>(found);
-}
-
-}  // namespace
 
 void ItemInfo::Describe(Schema& d) {
     d.Class("Code.ContentData.ItemInfo");
@@ -65,18 +48,14 @@ void ItemInfoRemoveTrait::Describe(Schema& d) {
     ItemInfo::Describe(d);
     d.Class("Code.ContentData.ItemInfoRemoveTrait");
 }
-GovernorClass ItemInfoRemoveTrait::GovernorClass() const {
-    // Remove.v1.S.3 or Remove.v1.1.S.3
-    const bool isShort = std::isalpha(static_cast<unsigned char>(LetterAt(Id, 10)));
-    return ClassAt(Id, isShort ? 10 : 12);
-}
+GovernorClass ItemInfoRemoveTrait::GovernorClass() const { return TxProductIdExt::GetGovernorClass(Id); }
 
 void ItemInfoReroll::Describe(Schema& d) {
     ItemInfo::Describe(d);
     d.Class("Code.ContentData.ItemInfoReroll");
 }
-GovernorClass ItemInfoReroll::GovernorClass() const { return ClassAt(Id, 12); }
-int ItemInfoReroll::LuckFactor() const { return LetterAt(Id, 10) - '0'; }
+GovernorClass ItemInfoReroll::GovernorClass() const { return TxProductIdExt::GetGovernorClass(Id); }
+int ItemInfoReroll::LuckFactor() const { return TxProductIdExt::GetRerollLuck(Id); }
 
 void DailyRewardEntry::Describe(Schema& d) {
     d("G", Gems);

@@ -1,0 +1,33 @@
+#pragma once
+#include <string>
+
+#include "game/lib/ResourceList.h"
+
+namespace game {
+
+class GameMetaStateEntity;
+
+/// What lasts over resets: research, permanent upgrades, governors.
+namespace BalanceTools {
+
+/// What a level of research costs. A level that the content does not have is an error.
+ResourceList GetResearchCost(const std::string& techId, int level);
+/// What neighbours of the same kind multiply a building's production by.
+double GetAdjacencyBoostMultiplier(int researchLevel);
+
+/// In gems; 0 for an unknown item.
+int GetItemGemPrice(const std::string& itemId);
+float PermanentUpgradeEconomyBoostFactor(int level);
+
+int GovernorMaxLevel();
+/// Beyond the highest level nobody can pay it.
+ResourceList GovernorLevelupCost(GovernorClass governorClass, int nextLevel);
+ResourceList GovernorLevelupCost(const GameMetaStateEntity& governor);
+int GovernorTraitDegreeToMultiplier(int degree);
+
+/// How many tiles lie less than `radius` steps away.
+constexpr int RadiusToTileCount(int radius) { return 3 * radius * (radius - 1) + 1; }
+int CastleGovernorInfluenceRangeRadius(int castleLevel);
+
+}  // namespace BalanceTools
+}  // namespace game

@@ -1,0 +1,20 @@
+#pragma once
+#include <optional>
+
+#include "game/lib/ResourceList.h"
+
+namespace game {
+
+class Contexts;
+
+namespace BalanceTools {
+
+constexpr bool IsBandit(BuildingType type) {
+    return type == BuildingType::BanditSmall || type == BuildingType::BanditMedium || type == BuildingType::BanditLarge;
+}
+/// What an attack on a camp costs; none where the campaign has no price for it.
+std::optional<ResourceList> BanditBattleCost(Contexts& contexts, BuildingType camp, BanditAttackMode mode);
+float BanditSuccessChance(BanditAttackMode mode);
+
+}  // namespace BalanceTools
+}  // namespace game
