@@ -9,9 +9,6 @@ class Contexts;
 
 namespace BalanceTools {
 
-constexpr bool IsBandit(BuildingType type) {
-    return type == BuildingType::BanditSmall || type == BuildingType::BanditMedium || type == BuildingType::BanditLarge;
-}
 /// What an attack on a camp costs; none where the campaign has no price for it.
 std::optional<ResourceList> BanditBattleCost(Contexts& contexts, BuildingType camp, BanditAttackMode mode);
 float BanditSuccessChance(BanditAttackMode mode);
