@@ -101,7 +101,7 @@ std::array<Font, kFiles.size()> LoadAll() {
         for (auto file = first; file != last && !fonts[i].shaper; ++file) Load(fonts[i], file->second);
         if (fonts[i].shaper || i >= kFirstFallback) continue;
         const bool boxes = i == 0 || !fonts[0].shaper;
-        Log::Error("The font " + std::string(kFiles[i]) + " is missing (package fonts-lato); " +
+        Log::Error("There is no usable " + std::string(kFiles[i]) + " (package fonts-lato); " +
                    (boxes ? "boxes stand" : "another face stands") + " in for it.");
     }
     return fonts;

@@ -128,7 +128,8 @@ void TextLines::Break(const TextPieces& text, const LineLimits& limits) {
         startLine(end);
         i = end.piece;
     }
-    AddLine(text, limits, begin, textEnd);
+    const bool afterNewLine = count == 0 || text.pieces.back().kind == TextPiece::NewLine;
+    if (begin < textEnd || afterNewLine) AddLine(text, limits, begin, textEnd);
 }
 
 void TextLines::AddLine(const TextPieces& text, const LineLimits& limits, TextCursor begin, TextCursor end) {
