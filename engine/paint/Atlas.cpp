@@ -4,9 +4,9 @@
 #include FT_FREETYPE_H
 #include FT_GLYPH_H
 #include FT_STROKER_H
-
 #include <algorithm>
 #include <cmath>
+#include <epoxy/gl.h>
 
 #include "engine/base/Log.h"
 #include "engine/paint/OutlineFill.h"
@@ -90,6 +90,10 @@ Image Scaled(const Image& image, int width, int height) {
 
 }  // namespace
 
+Atlas::~Atlas() {
+    if (boundTexture_ != 0) glDeleteTextures(1, &boundTexture_);
+}
+
 const Atlas::Piece& Atlas::Glyph(FontFace face, uint32_t glyph, float size, int shift, float outline) {
     size = std::min(size, static_cast<float>(kLargestPiece) / 2);
     const uint64_t key = static_cast<uint64_t>(face) << 58 | static_cast<uint64_t>(shift & 3) << 56 |
@@ -137,6 +141,22 @@ uint32_t Atlas::IdOf(std::string_view name) {
     return ids_.emplace(name, nextId_++).first->second;
 }
 
+void Atlas::Bind() {
+    if (boundTexture_ == 0) glGenTextures(1, &boundTexture_);
+    glBindTexture(GL_TEXTURE_2D, boundTexture_);
+    if (boundHeight_ != texture_.height) {
+        boundHeight_ = texture_.height;
+        glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, texture_.width, texture_.height, 0, GL_RGBA, GL_UNSIGNED_BYTE,
+                     texture_.pixels.data());
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MIN_FILTER, GL_LINEAR);
+        glTexParameteri(GL_TEXTURE_2D, GL_TEXTURE_MAG_FILTER, GL_LINEAR);
+    } else if (firstChangedRow_ < endOfChangedRows_) {
+        glTexSubImage2D(GL_TEXTURE_2D, 0, 0, firstChangedRow_, texture_.width, endOfChangedRows_ - firstChangedRow_,
+                        GL_RGBA, GL_UNSIGNED_BYTE, &texture_.pixels[static_cast<size_t>(firstChangedRow_) * kWidth]);
+    }
+    firstChangedRow_ = endOfChangedRows_ = 0;
+}
+
 const Atlas::Piece& Atlas::Store(uint64_t key, const Image& image, Vector2 pen) {
     int x = 0, y = 0;
     if (!FindRoom(image.width + kGap, image.height + kGap, x, y)) {
@@ -151,9 +171,8 @@ const Atlas::Piece& Atlas::Store(uint64_t key, const Image& image, Vector2 pen) 
         std::copy_n(image.pixels.begin() + static_cast<ptrdiff_t>(row) * image.width, image.width,
                     texture_.pixels.begin() + static_cast<ptrdiff_t>(y + row) * kWidth + x);
     }
-    const bool unchanged = changed_.first == changed_.second;
-    changed_ = unchanged ? std::pair(y, y + image.height)
-                         : std::pair(std::min(changed_.first, y), std::max(changed_.second, y + image.height));
+    firstChangedRow_ = firstChangedRow_ == endOfChangedRows_ ? y : std::min(firstChangedRow_, y);
+    endOfChangedRows_ = std::max(endOfChangedRows_, y + image.height);
     const Piece piece{{static_cast<float>(x), static_cast<float>(y)},
                       {static_cast<float>(image.width), static_cast<float>(image.height)},
                       pen};

@@ -18,6 +18,11 @@ namespace engine {
 /// must be painted again, so whoever keeps vertices compares the number before a frame is drawn.
 class Atlas {
 public:
+    Atlas() = default;
+    Atlas(const Atlas&) = delete;
+    Atlas& operator=(const Atlas&) = delete;
+    ~Atlas();
+
     /// A place in the texture and the pen's place relative to its lower left corner, all in pixels.
     struct Piece {
         Vector2 corner;  // upper left, with y down as in the texture
@@ -40,8 +45,8 @@ public:
     int Generation() const { return generation_; }
     /// All of it; it grows downwards.
     const Image& Texture() const { return texture_; }
-    /// The rows that have changed since this was last asked.
-    std::pair<int, int> TakeChangedRows() { return std::exchange(changed_, {0, 0}); }
+    /// Makes it the graphics card's current texture, with all that has been drawn so far.
+    void Bind();
 
 private:
     struct Shelf {
@@ -54,7 +59,9 @@ private:
 
     Image texture_;
     std::vector<Shelf> shelves_;
-    std::pair<int, int> changed_;
+    int firstChangedRow_ = 0, endOfChangedRows_ = 0;  // since the last `Bind`
+    unsigned boundTexture_ = 0;
+    int boundHeight_ = 0;
     int generation_ = 0;
     std::unordered_map<uint64_t, Piece> pieces_;
     std::map<std::string, Image, std::less<>> images_;

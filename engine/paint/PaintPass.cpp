@@ -28,14 +28,12 @@ PaintPass::~PaintPass() {
     glDeleteVertexArrays(1, &layout_);
     glDeleteBuffers(1, &vertices_);
     glDeleteBuffers(1, &indices_);
-    glDeleteTextures(1, &texture_);
 }
 
 void PaintPass::Make() {
     glGenVertexArrays(1, &layout_);
     glGenBuffers(1, &vertices_);
     glGenBuffers(1, &indices_);
-    glGenTextures(1, &texture_);
     glBindVertexArray(layout_);
     glBindBuffer(GL_ELEMENT_ARRAY_BUFFER, indices_);
     glBindBuffer(GL_ARRAY_BUFFER, vertices_);
@@ -45,23 +43,6 @@ void PaintPass::Make() {
         glVertexAttribPointer(i, attribute.count, attribute.type, GL_TRUE, sizeof(PaintVertex),
                               reinterpret_cast<const void*>(attribute.offset));
     }
-}
-
-void PaintPass::SendAtlas() {
-    const auto [top, bottom] = atlas_.TakeChangedRows();
-    const Image& image = atlas_.Texture();
-    if (image.height == 0 || (top == bottom && textureHeight_ == image.height)) return;
-    if (textureHeight_ != image.height) {
-        textureHeight_ = image.height;
-        glTexImage2D(GL_TEXTURE_2D, 0, GL_RGBA8, image.width, image.height, 0, GL_RGBA, GL_UNSIGNED_BYTE,
-                     image.pixels.data());
-        for (const GLenum filter : {GL_TEXTURE_MIN_FILTER, GL_TEXTURE_MAG_FILTER}) {
-            glTexParameteri(GL_TEXTURE_2D, filter, GL_LINEAR);
-        }
-        return;
-    }
-    glTexSubImage2D(GL_TEXTURE_2D, 0, 0, top, image.width, bottom - top, GL_RGBA, GL_UNSIGNED_BYTE,
-                    &image.pixels[static_cast<size_t>(top) * image.width]);
 }
 
 void PaintPass::SendIndices(size_t quads) {
@@ -86,8 +67,7 @@ void PaintPass::Draw(const PaintBatch& batch, const Matrix4& toClip) {
     shader.Use();
     shader.SetMatrix(kToClip, toClip);
     glActiveTexture(GL_TEXTURE0);
-    glBindTexture(GL_TEXTURE_2D, texture_);
-    SendAtlas();
+    atlas_.Bind();
     glBindVertexArray(layout_);
     SendIndices(vertices.size() / 4);
     glBindBuffer(GL_ARRAY_BUFFER, vertices_);

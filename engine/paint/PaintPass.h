@@ -18,12 +18,10 @@ public:
 
 private:
     void Make();
-    void SendAtlas();
     void SendIndices(size_t quads);
 
     Atlas& atlas_;
-    unsigned layout_ = 0, vertices_ = 0, indices_ = 0, texture_ = 0;
-    int textureHeight_ = 0;
+    unsigned layout_ = 0, vertices_ = 0, indices_ = 0;
     size_t indexedQuads_ = 0;
 };
 

@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 
 #include "engine/base/Log.h"
+#include "engine/paint/Pictures.h"
+#include "engine/storage/Resources.h"
 #include "engine/text/TextPieces.h"
 
 namespace engine {
@@ -72,6 +74,28 @@ TEST(TextPiecesTest, UnknownStylesAndColorsAreToldAndLeaveTheTextAlone) {
     const Subscription hook = Log::Hook([&](const Log::Entry& entry) { log.push_back(entry.text); });
     EXPECT_EQ(Describe("<style=nobody>a</style> <color=nothing>b</color>"), "a b");
     EXPECT_THAT(log, testing::ElementsAre(testing::HasSubstr("nobody"), testing::HasSubstr("nothing")));
+}
+
+/// Wrong names in tags show only when somebody meets the text; this reads them all.
+TEST(TextPiecesTest, TheTextsOfTheGameUseKnownTagsAndNames) {
+    std::vector<std::string> log;
+    const Subscription hook = Log::Hook([&](const Log::Entry& entry) { log.push_back(entry.text); });
+    std::istringstream lines(Resources::Text("locale/en.tsv").value_or(""));
+    int texts = 0;
+    for (std::string line; std::getline(lines, line); ++texts) {
+        const size_t begin = line.find('\t') + 1;
+        const std::string text = line.substr(begin, line.find('\t', begin) - begin);
+        TextPieces pieces;
+        ReadPieces(text, FontFace::Bold, TextAlign::Left, false, pieces);
+        for (const TextPiece& piece : pieces.pieces) {
+            const std::string shown = text.substr(piece.begin, piece.end - piece.begin);
+            const bool badTag = piece.kind == TextPiece::Word && shown[0] == '<' && !shown.starts_with("<split>");
+            const bool badSprite = piece.kind == TextPiece::Sprite && !Pictures::Find(piece.name);
+            EXPECT_FALSE(badTag || badSprite) << line;
+        }
+    }
+    EXPECT_GT(texts, 100);
+    EXPECT_THAT(log, testing::IsEmpty());
 }
 
 TEST(TextPiecesTest, DamagedBytesAreShownAndNothingIsLost) {
