@@ -56,7 +56,9 @@ public:
         return Subscription(std::move(alive));
     }
 
-    void Raise(Args... args) const { RaiseFor(Listeners(), args...); }
+    void Raise(Args... args) const {
+        if (list_) RaiseFor(list_->nextNumber, args...);
+    }
 
     /// Those who listen at this moment, to be told later by RaiseFor. 0 when nobody has ever listened.
     uint64_t Listeners() const { return list_ ? list_->nextNumber : 0; }

@@ -5,58 +5,12 @@
 #include <unordered_map>
 #include <vector>
 
-#include "game/entities/AbstractEntityIndex.h"
 #include "game/entities/Collector.h"
+#include "game/entities/ContextBase.h"
 #include "game/entities/Entity.h"
 #include "game/entities/Group.h"
 
 namespace game {
-
-/// The part of a context that does not depend on its entities' class: it owns all component instances, and spare ones
-/// are used again, the latest first.
-class ContextBase {
-public:
-    ContextBase(const ContextBase&) = delete;
-    ContextBase& operator=(const ContextBase&) = delete;
-
-    const ContextInfo& contextInfo() const { return info_; }
-    int totalComponents() const { return static_cast<int>(info_.components.size()); }
-    std::string ToString() const { return std::string(info_.name); }
-
-    /// An index that allows one entity for each key is asked before a component is stored.
-    void AddEntityIndex(std::unique_ptr<AbstractEntityIndex> index);
-    AbstractEntityIndex& GetEntityIndex(std::string_view name) const;
-
-    virtual void Reset() = 0;
-
-    /// Listens as long as the context exists.
-    void Keep(engine::Subscription listening) { kept_.push_back(std::move(listening)); }
-
-protected:
-    explicit ContextBase(const ContextInfo& info) : info_(info), pools_(info.components.size()) {}
-    virtual ~ContextBase();
-
-    std::vector<std::unique_ptr<AbstractEntityIndex>> indices_;
-
-private:
-    friend class Entity;
-
-    virtual void UpdateGroups(Entity& entity, int index, void* component) = 0;
-    virtual void UpdateGroupsReplaced(Entity& entity, int index, void* previous, void* component) = 0;
-    virtual void ReuseEntity(Entity& entity) = 0;
-
-    void* TakeComponent(int index);
-    void GiveBackComponent(int index, void* component);
-    void RequireFreeKey(const Entity& entity, int index, const void* component) const;
-
-    struct Pool {
-        std::vector<void*> all, spare;
-        const AbstractEntityIndex* index = nullptr;  // with one entity for each key
-    };
-    const ContextInfo& info_;
-    std::vector<Pool> pools_;
-    std::vector<engine::Subscription> kept_;
-};
 
 /// All entities of one kind, with their components, groups and named indices. One thread uses it.
 template <class E>

@@ -1,12 +1,12 @@
 #include "game/entities/Entity.h"
 
-#include "game/entities/Context.h"
+#include "game/entities/ContextBase.h"
 #include "game/entities/Errors.h"
 
 namespace game {
 
 void Entity::AddComponent(int index, void* component) {
-    RequireEnabled("add", "to", index);
+    if (!enabled_) FailDisabled("add", "to", index);
     if (held_.Has(index)) {
         Fail<EntityAlreadyHasComponentException>(
             "add", "to", index, "Entity already has a component at index " + std::to_string(index) + "!",
@@ -22,7 +22,7 @@ void Entity::AddComponent(int index, void* component) {
 }
 
 void Entity::ReplaceComponent(int index, void* component) {
-    RequireEnabled("replace", "on", index);
+    if (!enabled_) FailDisabled("replace", "on", index);
     if (!held_.Has(index)) return AddComponent(index, component);
     context_->RequireFreeKey(*this, index, component);
 
@@ -33,7 +33,7 @@ void Entity::ReplaceComponent(int index, void* component) {
 }
 
 void Entity::RemoveComponent(int index) {
-    RequireEnabled("remove", "from", index);
+    if (!enabled_) FailDisabled("remove", "from", index);
     if (!held_.Has(index)) FailMissing("remove", "from", index);
     TakeAway(index);
 }
@@ -100,8 +100,7 @@ void Entity::Fail(const char* action, const char* preposition, int index, const 
                 hint);
 }
 
-void Entity::RequireEnabled(const char* action, const char* preposition, int index) const {
-    if (enabled_) return;
+void Entity::FailDisabled(const char* action, const char* preposition, int index) const {
     Fail<EntityIsNotEnabledException>(action, preposition, index, "Entity is not enabled!",
                                       "The entity has already been destroyed. You cannot modify destroyed entities.");
 }

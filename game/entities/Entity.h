@@ -92,7 +92,7 @@ private:
     [[noreturn]] void Fail(const char* action, const char* preposition, int index, const std::string& reason,
                            const std::string& hint) const;
     [[noreturn]] void FailMissing(const char* action, const char* preposition, int index) const;
-    void RequireEnabled(const char* action, const char* preposition, int index) const;
+    [[noreturn]] void FailDisabled(const char* action, const char* preposition, int index) const;
 
     ComponentMask held_;
     std::vector<void*> components_;  // by ascending index

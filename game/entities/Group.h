@@ -62,7 +62,8 @@ private:
         return true;
     }
     void UpdateEntity(E& entity, int index, void* previous, void* component) {
-        if (!ContainsEntity(&entity)) return;
+        // Its components tell whether an entity that has the replaced one is a member.
+        if (!matcher_.Matches(entity.GetComponentIndices())) return;
         OnEntityRemoved.Raise(entity, index, previous);
         OnEntityAdded.Raise(entity, index, component);
         OnEntityUpdated.Raise(entity, index, previous, component);

@@ -106,31 +106,32 @@ public:
 protected:
     template <class Key>
     Item* FindItem(const Key& key) {
-        if (buckets_.empty()) return nullptr;
-        for (int32_t place = buckets_[BucketOf(key)]; place != kNone; place = places_[place].next) {
-            if (KeyOf{}(places_[place].item) == key) return &places_[place].item;
-        }
-        return nullptr;
+        return buckets_.empty() ? nullptr : FindIn(BucketOf(key), key);
     }
     template <class Key>
     const Item* FindItem(const Key& key) const {
         return const_cast<Places*>(this)->FindItem(key);
     }
 
-    /// The item must be new.
-    Item& AddItem(Item item) {
+    /// The item with the key, and whether `make` has just made it.
+    template <class Key, class Make>
+    std::pair<Item*, bool> FindOrAdd(const Key& key, const Make& make) {
         if (count_ == buckets_.size()) Grow();
+        const size_t bucket = BucketOf(key);
+        if (Item* found = FindIn(bucket, key)) return {found, false};
+
+        Place added{make(), buckets_[bucket]};
         int32_t place = firstFree_;
         if (place == kNone) {
             place = static_cast<int32_t>(places_.size());
-            places_.push_back({});
+            places_.push_back(std::move(added));
         } else {
             firstFree_ = kFree - places_[place].next;
+            places_[place] = std::move(added);
         }
-        int32_t& bucket = buckets_[BucketOf(KeyOf{}(item))];
-        places_[place] = {std::move(item), std::exchange(bucket, place)};
+        buckets_[bucket] = place;
         ++count_;
-        return places_[place].item;
+        return {&places_[place].item, true};
     }
 
     template <class Key>
@@ -161,6 +162,14 @@ private:
         Item item{};
         int32_t next = kNone;  // in the same bucket
     };
+
+    template <class Key>
+    Item* FindIn(size_t bucket, const Key& key) {
+        for (int32_t place = buckets_[bucket]; place != kNone; place = places_[place].next) {
+            if (KeyOf{}(places_[place].item) == key) return &places_[place].item;
+        }
+        return nullptr;
+    }
 
     template <class Key>
     size_t BucketOf(const Key& key) const {
@@ -210,8 +219,7 @@ public:
     const V* Find(const K& key) const { return const_cast<OrderedMap*>(this)->Find(key); }
     bool contains(const K& key) const { return Find(key) != nullptr; }
     V& operator[](const K& key) {
-        if (V* value = Find(key)) return *value;
-        return this->AddItem({key, V{}}).second;
+        return this->FindOrAdd(key, [&] { return Item{key, V{}}; }).first->second;
     }
     const V& at(const K& key) const {
         if (const V* value = Find(key)) return *value;
@@ -248,9 +256,7 @@ public:
     bool contains(const T& item) const { return this->FindItem(item) != nullptr; }
     /// Answers whether it is new.
     bool insert(const T& item) {
-        if (contains(item)) return false;
-        this->AddItem(item);
-        return true;
+        return this->FindOrAdd(item, [&] { return item; }).second;
     }
     bool erase(const T& item) {
         if (!this->EraseItem(item)) return false;

@@ -1,6 +1,6 @@
-#include "game/entities/Context.h"
+#include "game/entities/ContextBase.h"
 
-#include "game/entities/AbstractEntityIndex.h"
+#include "game/entities/Errors.h"
 
 namespace game {
 
@@ -10,22 +10,6 @@ ContextBase::~ContextBase() {
     }
 }
 
-void* ContextBase::TakeComponent(int index) {
-    Pool& pool = pools_[index];
-    if (pool.spare.empty()) return pool.all.emplace_back(info_.components[index].make());
-    void* component = pool.spare.back();
-    pool.spare.pop_back();
-    return component;
-}
-
-void ContextBase::GiveBackComponent(int index, void* component) {
-    if (component) pools_[index].spare.push_back(component);
-}
-
-void ContextBase::RequireFreeKey(const Entity& entity, int index, const void* component) const {
-    if (const AbstractEntityIndex* unique = pools_[index].index) unique->RequireFreeKey(entity, component);
-}
-
 void ContextBase::AddEntityIndex(std::unique_ptr<AbstractEntityIndex> index) {
     for (const auto& other : indices_) {
         if (other->name() != index->name()) continue;
@@ -33,7 +17,7 @@ void ContextBase::AddEntityIndex(std::unique_ptr<AbstractEntityIndex> index) {
             "Cannot add EntityIndex '" + index->name() + "' to context '" + ToString() + "'!",
             "An EntityIndex with this name has already been added.");
     }
-    if (index->IsPrimary()) pools_[index->component()].index = index.get();
+    if (index->IsPrimary()) pools_[index->component()].primary = index.get();
     indices_.push_back(std::move(index));
 }
 
