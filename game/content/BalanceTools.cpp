@@ -1,5 +1,6 @@
 #include "game/content/BalanceTools.h"
 
+#include "game/content/TimedBoosts.h"
 #include "game/entities/CacheContext.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
@@ -44,6 +45,7 @@ bool BalanceTools::Activate(std::shared_ptr<BalanceData> data, int expectedVersi
     data->DataVersion = replacementVersion;
     data->PostLoad();
     BalanceDataPreparing.Raise(*data);
+    TimedBoosts::CreateItemBoostDefinitionsFromData(*data);
     Use(std::move(data));
     BuildingTypeIter::Setup(CastleUnlocks::GetLevelForBuildingUnlock);
     Logger::Debug(Format("Activated BData V{0} based on {1}", replacementVersion, expectedVersion));

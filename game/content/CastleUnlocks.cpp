@@ -3,6 +3,10 @@
 #include <algorithm>
 
 #include "game/content/BalanceTools.h"
+#include "game/content/TimedBoosts.h"
+#include "game/features/map/ContentUnlockTools.h"
+#include "game/lib/BuildingTypeTools.h"
+#include "game/lib/Text.h"
 
 namespace game {
 
@@ -14,7 +18,9 @@ namespace {
 constexpr Unlock Building(int level, BuildingType type) {
     return {.Level = level, .What = Kind::Building, .Building = type};
 }
-constexpr Unlock Edict(int level, const char* id) { return {.Level = level, .What = Kind::RoyalEdict, .Edict = id}; }
+constexpr Unlock Edict(int level, std::string_view id) {
+    return {.Level = level, .What = Kind::RoyalEdict, .Edict = id};
+}
 constexpr Unlock EdictSlot(int level) { return {.Level = level, .What = Kind::RoyalEdictMaxCountIncrease}; }
 
 constexpr Unlock kUnlocks[] = {
@@ -73,6 +79,11 @@ int CastleUnlocks::GetLevelForTerrainUnlock(TerrainType type) {
     return LevelOf([type](const Unlock& unlock) { return unlock.What == Kind::Terrain && unlock.Terrain == type; });
 }
 
+int CastleUnlocks::GetLevelForRoyalEdict(std::string_view id) {
+    const auto found = std::ranges::find(kUnlocks, id, &Unlock::Edict);
+    return found == std::end(kUnlocks) ? 0 : found->Level;
+}
+
 int CastleUnlocks::GetLastUnlockLevel(int level) {
     const auto after = std::ranges::upper_bound(Unlocks(), level, {}, &Unlock::Level);
     return after == Unlocks().begin() ? -1 : std::prev(after)->Level;
@@ -85,5 +96,54 @@ int CastleUnlocks::GetRoyalEdictFromCastleCount(int level) {
 }
 
 int CastleUnlocks::LastUnlockLevel() { return BalanceTools::Data().DataVersion < 15 ? 21 : 100; }
+
+void CastleUnlocks::ProcessCastleUnlocks(Contexts& contexts, int level) {
+    for (const Unlock& unlock : Unlocks()) {
+        if (unlock.Level > level) return;
+        if (unlock.What == Kind::Terrain) ContentUnlockTools::UnlockTerrain(contexts, unlock.Terrain);
+        if (unlock.What == Kind::Building) ContentUnlockTools::UnlockBuilding(contexts, unlock.Building);
+    }
+}
+
+std::string CastleUnlocks::ShortText(const Unlock& unlock) {
+    switch (unlock.What) {
+        case Kind::Building:
+            return BuildingTypeTools::GetName(unlock.Building);
+        case Kind::Terrain:
+            return T("Terrain/" + ToString(unlock.Terrain));
+        case Kind::RoyalEdict: {
+            const TimedBoosts::BoostInfo& edict = *TimedBoosts::GetBoostInfo(unlock.Edict);
+            return edict.GroupId == BoostGroupId_Id::ProductionBoost1
+                       ? T("Unlock/RoyalEdictProductionShort", edict.ProductionMultiplier)
+                       : T("Unlock/RoyalEdictTransportShort", edict.CartCapacityMultiplier);
+        }
+        case Kind::RoyalEdictMaxCountIncrease:
+            return T("Unlock/RoyalEdictMaxShort");
+        case Kind::GovEffectRangeIncrease:
+            return T("Unlock/GovEffectRangeIncreaseShort");
+    }
+    return "";
+}
+
+std::string CastleUnlocks::PopupText(const Unlock& unlock) {
+    switch (unlock.What) {
+        case Kind::Building:
+            return T("Unlock/Building", BuildingTypeTools::GetName(unlock.Building, true));
+        case Kind::Terrain:
+            return T("Unlock/Terrain", T("Terrain/" + ToString(unlock.Terrain)));
+        case Kind::RoyalEdict: {
+            const TimedBoosts::BoostInfo& edict = *TimedBoosts::GetBoostInfo(unlock.Edict);
+            return (edict.GroupId == BoostGroupId_Id::ProductionBoost1
+                        ? T("Unlock/RoyalEdictProduction", edict.ProductionMultiplier)
+                        : T("Unlock/RoyalEdictTransport", edict.CartCapacityMultiplier)) +
+                   T("Unlock/RoyalEdictDesc");
+        }
+        case Kind::RoyalEdictMaxCountIncrease:
+            return T("Unlock/RoyalEdictMax");
+        case Kind::GovEffectRangeIncrease:
+            return T("Unlock/GovEffectRangeIncrease");
+    }
+    return "";
+}
 
 }  // namespace game

@@ -1,5 +1,6 @@
 #pragma once
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "game/lib/Enums.h"
@@ -24,10 +25,14 @@ struct Unlock {
     Kind What;
     BuildingType Building = BuildingType::Count;
     TerrainType Terrain = TerrainType::Count;
-    const char* Edict = "";
+    std::string_view Edict;
 
     friend bool operator==(const Unlock&, const Unlock&) = default;
 };
+/// For the castle's panel: "Forest".
+std::string ShortText(const Unlock& unlock);
+/// For the popup that tells of the new level.
+std::string PopupText(const Unlock& unlock);
 
 /// By ascending level.
 std::vector<Unlock> TableFor(const BalanceData& data);
@@ -38,11 +43,16 @@ const Unlock* GetUnlockAtLevel(int level);
 /// -1 for a building or terrain that the castle does not unlock.
 int GetLevelForBuildingUnlock(BuildingType type);
 int GetLevelForTerrainUnlock(TerrainType type);
+/// 0 for every other boost.
+int GetLevelForRoyalEdict(std::string_view id);
 /// The level of the last unlock that has been reached; -1 before the first.
 int GetLastUnlockLevel(int level);
 int GetRoyalEdictFromCastleCount(int level);
 /// The highest level that still brings something.
 int LastUnlockLevel();
+
+/// Lets the player use the buildings and terrains of all levels up to this one.
+void ProcessCastleUnlocks(Contexts& contexts, int level);
 
 }  // namespace CastleUnlocks
 }  // namespace game

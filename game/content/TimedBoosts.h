@@ -1,0 +1,55 @@
+#pragma once
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "game/content/ItemInfo.h"
+#include "game/lib/Enums.h"
+
+namespace game {
+
+struct BalanceData;
+class Contexts;
+class GameEntity;
+class GameMetaStateEntity;
+
+/// The boosts that run for a while: royal edicts on a building, boosts for watching a film, boosters from the stash.
+/// Main thread only.
+namespace TimedBoosts {
+
+using Type = TimedBoosts_Type;
+
+struct BoostInfo {
+    TimedBoosts::Type Type{};
+    std::string Id;
+    BoostGroupId_Id GroupId{};            // a cell has at most one boost of a group
+    int MinLevel = 0;                     // of the building
+    std::vector<BuildingType> Buildings;  // none: every building
+    ResourceType Resources = ResourceType::Count;
+    bool NeedsProdAutomation = false, NeedsTransportAutomation = false;
+    float ProductionMultiplier = 0;  // 0, like the others: not boosted
+    float CartSpeedMultiplier = 0, CartCapacityMultiplier = 0;
+    float ActiveTime = 0, CooldownTimeBase = 0;  // seconds of game time
+    int MinimumCastleLevelToUnlock = 0;
+};
+
+/// None for an unknown id. Boosters that a later version of the content dropped stay known: one may still run.
+const BoostInfo* GetBoostInfo(std::string_view id);
+/// The edicts and film boosts, in the order in which they are offered.
+const std::vector<BoostInfo>& FixedBoosts();
+
+// Of a boost that is an entity. One of an unknown kind lasts no time.
+float BoostActiveTime(const GameEntity& boost);
+float BoostCooldownTime(const GameEntity& boost);
+
+/// How many edicts can run or cool down at a time.
+int MaxAllowedBoostsExcludingAds(Contexts& contexts);
+
+/// None when the item is no booster.
+const TimedBoostInfo* GetBoostInfoFromItem(const GameMetaStateEntity& item);
+BoostInfo ToBoostInfo(const TimedBoostInfo& item);
+/// Takes over the boosters of a set of balance data.
+void CreateItemBoostDefinitionsFromData(const BalanceData& data);
+
+}  // namespace TimedBoosts
+}  // namespace game
