@@ -103,6 +103,7 @@ public:
             ReadCharacter(literal);
         }
         EndWord();
+        KeepIconsWithTheirWords();
     }
 
 private:
@@ -146,6 +147,17 @@ private:
         if (styles_.empty()) return;
         ForEachTag(styles_.back(), [this](const TagKind& kind, const Tag&) { kind.close(*this); });
         styles_.pop_back();
+    }
+
+    /// "58K [Wood]." is not broken before its icon; "[Food]61K [Wood]58K" may be.
+    void KeepIconsWithTheirWords() {
+        std::vector<TextPiece>& pieces = result_.pieces;
+        for (size_t i = 2; i < pieces.size(); ++i) {
+            if (pieces[i].kind != TextPiece::Sprite || pieces[i - 1].kind != TextPiece::Blanks) continue;
+            const bool hasWord = i + 1 < pieces.size() && pieces[i + 1].kind == TextPiece::Word &&
+                                 !std::ispunct(static_cast<unsigned char>(text_[pieces[i + 1].begin]));
+            if (!hasWord && pieces[i - 2].kind == TextPiece::Word) pieces[i - 1].breakAfter = false;
+        }
     }
 
     template <class Use>

@@ -22,7 +22,7 @@ using GalleryTest = InterfaceFixture;
 TEST_F(GalleryTest, EveryWidgetAndSkinIsDrawnAtThreeSizes) {
     Template::Read("gallery.ui", Files::Read(SOURCE_DIR "/tests/engine/ui/gallery.ui").value());
     const char* folder = std::getenv("WAINWRIGHT_PICTURES");
-    for (const char* page : {"GalleryWidgets", "GallerySkins", "GallerySheet"}) {
+    for (const char* page : {"GalleryWidgets", "GallerySkins", "GallerySheet", "GalleryTexts"}) {
         SceneObject* gallery = Template::Instantiate(page, canvas);
         if (auto* choose = gallery->GetInChildren<DropDown>()) choose->SetOptions({"Question", "Problem"});
         for (const Size& size : kSizes) {

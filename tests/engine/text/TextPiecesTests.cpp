@@ -36,7 +36,7 @@ std::string Describe(std::string_view text, bool literal = false) {
     return result.str();
 }
 
-TEST(TextPiecesTest, TagsChangeWhatFollowsThem) {
+TEST(TextPiecesTests, TagsChangeWhatFollowsThem) {
     const std::pair<const char*, const char*> kCases[] = {
         {"a <b>b <i>c</b> d</i> e", "a b* c*/ d/ e"},
         {"a<br>b\nc", "a / b / c"},
@@ -57,7 +57,7 @@ TEST(TextPiecesTest, TagsChangeWhatFollowsThem) {
     for (const auto& [text, expected] : kCases) EXPECT_EQ(Describe(text), expected) << text;
 }
 
-TEST(TextPiecesTest, TextsOfPlayersAreShownAsTheyStand) {
+TEST(TextPiecesTests, TextsOfPlayersAreShownAsTheyStand) {
     constexpr std::string_view kName = "<size=900>Bob</b>";
     EXPECT_EQ(Describe(kName, true), kName);
 
@@ -69,7 +69,7 @@ TEST(TextPiecesTest, TextsOfPlayersAreShownAsTheyStand) {
     EXPECT_EQ(pieces.LookOf(pieces.pieces[0]).Size(20), 20);
 }
 
-TEST(TextPiecesTest, UnknownStylesAndColorsAreToldAndLeaveTheTextAlone) {
+TEST(TextPiecesTests, UnknownStylesAndColorsAreToldAndLeaveTheTextAlone) {
     std::vector<std::string> log;
     const Subscription hook = Log::Hook([&](const Log::Entry& entry) { log.push_back(entry.text); });
     EXPECT_EQ(Describe("<style=nobody>a</style> <color=nothing>b</color>"), "a b");
@@ -77,7 +77,7 @@ TEST(TextPiecesTest, UnknownStylesAndColorsAreToldAndLeaveTheTextAlone) {
 }
 
 /// Wrong names in tags show only when somebody meets the text; this reads them all.
-TEST(TextPiecesTest, TheTextsOfTheGameUseKnownTagsAndNames) {
+TEST(TextPiecesTests, TheTextsOfTheGameUseKnownTagsAndNames) {
     std::vector<std::string> log;
     const Subscription hook = Log::Hook([&](const Log::Entry& entry) { log.push_back(entry.text); });
     std::istringstream lines(Resources::Text("locale/en.tsv").value_or(""));
@@ -98,7 +98,7 @@ TEST(TextPiecesTest, TheTextsOfTheGameUseKnownTagsAndNames) {
     EXPECT_THAT(log, testing::IsEmpty());
 }
 
-TEST(TextPiecesTest, DamagedBytesAreShownAndNothingIsLost) {
+TEST(TextPiecesTests, DamagedBytesAreShownAndNothingIsLost) {
     EXPECT_EQ(Describe("a\xff\xc3"), "a\xff\xc3");
     TextPieces pieces;
     ReadPieces("a\xff", FontFace::Bold, TextAlign::Left, false, pieces);

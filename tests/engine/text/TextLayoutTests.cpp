@@ -31,23 +31,24 @@ std::vector<std::string> LinesOf(std::string_view text, float width, bool ellips
 }
 
 /// Ten figures of size 20 are 116 wide, a blank about 5.
-TEST(TextLinesTest, BreakWhereTheTextAllows) {
+TEST(TextLinesTests, BreakWhereTheTextAllows) {
     EXPECT_THAT(LinesOf("111 222 333", 85), ElementsAre("111 222 ", "333"));
     EXPECT_THAT(LinesOf("111 222 333", 2000), ElementsAre("111 222 333"));
     EXPECT_THAT(LinesOf("111-222 333", 60), ElementsAre("111-", "222 ", "333"));
     EXPECT_THAT(LinesOf("111 <nobr>222 333</nobr> 4", 88), ElementsAre("111 ", "222 333 ", "4"));
     EXPECT_THAT(LinesOf("111 <sprite name=land>22<b>2</b> 3", 70), ElementsAre("111 ", "*222 ", "3"));
+    EXPECT_THAT(LinesOf("111 222 <sprite name=land>. 3", 110), ElementsAre("111 ", "222 *. 3"));
     EXPECT_THAT(LinesOf("111\u00ad222 3\u00ad3", 65), ElementsAre("111-", "222 33"));
     EXPECT_THAT(LinesOf("\n 1\n\n2\n", 60), ElementsAre("", " 1", "", "2", ""));
 }
 
-TEST(TextLinesTest, BreakWordsThatAreWiderThanTheBox) {
+TEST(TextLinesTests, BreakWordsThatAreWiderThanTheBox) {
     EXPECT_THAT(LinesOf("1 22222222", 60), ElementsAre("1 ", "22222", "222"));
     EXPECT_THAT(LinesOf("<nobr>111 222 333</nobr>", 85), ElementsAre("111 222 ", "333"));
     EXPECT_THAT(LinesOf("12<sprite name=land><sprite name=land>", 0), ElementsAre("1", "2", "*", "*"));
 }
 
-TEST(TextLinesTest, ShortenWhatDoesNotFit) {
+TEST(TextLinesTests, ShortenWhatDoesNotFit) {
     EXPECT_THAT(LinesOf("111 222 333", 85, true), ElementsAre("111 222 ", "333"));
     EXPECT_THAT(LinesOf("111 222 333", 85, true, 30), ElementsAre("111 22…"));
     EXPECT_THAT(LinesOf("111 222 333 444", 85, true, 60), ElementsAre("111 222 ", "333 444"));
@@ -55,7 +56,7 @@ TEST(TextLinesTest, ShortenWhatDoesNotFit) {
 
 TextStyle Sized(float size) { return {.size = size}; }
 
-TEST(TextLayoutTest, FitsTheSizeThatItAsksFor) {
+TEST(TextLayoutTests, FitsTheSizeThatItAsksFor) {
     for (const char* text :
          {"A b", "Two words", "<b>Three</b> more <i>words</i>", "<size=+9>x</size> \n y<sprite name=land>"}) {
         TextLayout layout;
@@ -71,7 +72,7 @@ TEST(TextLayoutTest, FitsTheSizeThatItAsksFor) {
     }
 }
 
-TEST(TextLayoutTest, TakesTheLargestSizeThatFits) {
+TEST(TextLayoutTests, TakesTheLargestSizeThatFits) {
     TextLayout layout;
     layout.Set("1111111111", {.size = 40, .minSize = 10, .wrap = false});
     const auto sizeIn = [&](Vector2 box) {
@@ -88,7 +89,7 @@ TEST(TextLayoutTest, TakesTheLargestSizeThatFits) {
     EXPECT_EQ(sizeIn({58, 100}), 20);   // sooner smaller than with a broken word
 }
 
-TEST(TextLayoutTest, PlacesLinesAsStyleAndTagsSay) {
+TEST(TextLayoutTests, PlacesLinesAsStyleAndTagsSay) {
     const auto pen = [](std::string_view text, TextAlign align, TextAnchor anchor, size_t glyph = 0) {
         TextLayout layout;
         layout.Set(text, {.size = 20, .align = align, .anchor = anchor});
@@ -107,7 +108,7 @@ TEST(TextLayoutTest, PlacesLinesAsStyleAndTagsSay) {
     EXPECT_EQ(pen("<voffset=0.5em>1", TextAlign::Left, TextAnchor::Top), std::pair(0l, 91l));
 }
 
-TEST(TextLayoutTest, FindsLinksOnEveryLine) {
+TEST(TextLayoutTests, FindsLinksOnEveryLine) {
     TextLayout layout;
     layout.Set("see <link=a>11111 22222</link> <link=b>3</link>", Sized(20));
     layout.Fit({110, 48});
@@ -119,7 +120,7 @@ TEST(TextLayoutTest, FindsLinksOnEveryLine) {
     EXPECT_EQ(layout.LinkAt({70, 10}), "b");
 }
 
-TEST(TextLayoutTest, CaretAndTouchAgree) {
+TEST(TextLayoutTests, CaretAndTouchAgree) {
     TextLayout layout;
     for (const std::string_view text : {"", "ab ö\n\nc d", "11111 22222 "}) {
         layout.Set(text, {.size = 20, .literal = true});
@@ -132,7 +133,7 @@ TEST(TextLayoutTest, CaretAndTouchAgree) {
     }
 }
 
-TEST(TextLayoutTest, UnchangedTextsCostNothing) {
+TEST(TextLayoutTests, UnchangedTextsCostNothing) {
     TextLayout layout;
     const std::string text = "Some <b>words</b>, <link=x>a link</link> and <sprite name=land> a picture";
     const TextStyle style{.size = 20, .minSize = 10, .ellipsis = true};

@@ -27,7 +27,7 @@ float Area(const std::vector<PaintVertex>& vertices) {
     return twice / 2;
 }
 
-TEST(PaintBatchTest, ClippingKeepsWhatLiesInside) {
+TEST(PaintBatchTests, ClippingKeepsWhatLiesInside) {
     const auto corner = [](float x, float y) {
         return PaintVertex{.position = {x, y, 0}, .texture = {x * 2, y * 3}, .color = x > 5 ? ~0u : 0u};
     };
@@ -58,7 +58,7 @@ TEST(PaintBatchTest, ClippingKeepsWhatLiesInside) {
     }
 }
 
-TEST(SvgReaderTest, ReadsPicturesAndTellsFaults) {
+TEST(SvgReaderTests, ReadsPicturesAndTellsFaults) {
     constexpr std::string_view kFile = R"(<svg><!-- <symbol> -->
 <symbol id="disc" viewBox="0 0 64 64" stroke="#0000FF" stroke-width="8"><circle cx="32" cy="32" r="20" fill="#FF0000"/></symbol>
 <symbol id="broken" viewBox="0 0 64 64"><path d="M0 0L8 x"/></symbol>
@@ -85,7 +85,7 @@ TEST(SvgReaderTest, ReadsPicturesAndTellsFaults) {
     EXPECT_EQ(group.At(39, 16), 0x80000080u);  // half a pixel on either side
 }
 
-TEST(AtlasTest, StartsAnewWhenItIsFull) {
+TEST(AtlasTests, StartsAnewWhenItIsFull) {
     Atlas atlas;
     const int first = atlas.Generation();
     for (int size = 200; atlas.Generation() == first && size < 1000; ++size) atlas.Picture("Food", size, size);
@@ -95,7 +95,7 @@ TEST(AtlasTest, StartsAnewWhenItIsFull) {
               0xFF9A32F0u);
 }
 
-TEST(AtlasTest, PicturesOfPixelsAreReplaced) {
+TEST(AtlasTests, PicturesOfPixelsAreReplaced) {
     Atlas atlas;
     const auto pixel = [&] {
         const Atlas::Piece piece = atlas.Picture("tile", 1, 1);
@@ -107,7 +107,7 @@ TEST(AtlasTest, PicturesOfPixelsAreReplaced) {
     EXPECT_EQ(pixel(), 0xFFFFFFFFu);
 }
 
-TEST(ContrastTest, ColorsBecomeReadableOnTheirSurface) {
+TEST(ContrastTests, ColorsBecomeReadableOnTheirSurface) {
     const Color kPanel = Color::Hex(0x3A2A2D), kPaper = Color::Hex(0xFFF4E0);
     const Color kDarkGreen = Color::Hex(0x117711), kGood = Color::Hex(0x8CE63A);
     EXPECT_EQ(Readable(kGood, kPanel), kGood);
@@ -117,7 +117,7 @@ TEST(ContrastTest, ColorsBecomeReadableOnTheirSurface) {
 }
 
 /// Paints into a picture of 100 x 100 pixels.
-class PaintPassTest : public testing::Test {
+class PaintPassTests : public testing::Test {
 protected:
     void SetUp() override {
         Window::Main().Open({.title = "", .width = 100, .height = 100, .headless = true});
@@ -141,7 +141,7 @@ protected:
     Painter painter{vertices, atlas, 1};
 };
 
-TEST_F(PaintPassTest, BoxesHaveRimsCornersAndGradients) {
+TEST_F(PaintPassTests, BoxesHaveRimsCornersAndGradients) {
     painter.Box({0, 0, 100, 100}, {.top = Color{0, 0, 0}});
     painter.Box({10, 10, 80, 80},
                 {.top = kGreen, .bottom = kBlue, .radius = Corners(40, 0), .rimWidth = 5, .rim = kRed});
@@ -154,7 +154,7 @@ TEST_F(PaintPassTest, BoxesHaveRimsCornersAndGradients) {
     EXPECT_GT(At(image, 50, 20).b, 0.8f);
 }
 
-TEST_F(PaintPassTest, KeptVerticesFadeMoveAndAreClipped) {
+TEST_F(PaintPassTests, KeptVerticesFadeMoveAndAreClipped) {
     painter.Box({0, 0, 50, 50}, {.top = Color{}});
     const Image image = Paint({.origin = {20, 20, 0}, .alpha = 0.5f}, Rect{0, 0, 60, 100});
     const Color background = At(image, 10, 30);
@@ -162,7 +162,7 @@ TEST_F(PaintPassTest, KeptVerticesFadeMoveAndAreClipped) {
     EXPECT_EQ(At(image, 65, 30), background);
 }
 
-TEST_F(PaintPassTest, TextAndPicturesShowWhereTheyWerePlaced) {
+TEST_F(PaintPassTests, TextAndPicturesShowWhereTheyWerePlaced) {
     painter.Box({0, 0, 100, 100}, {.top = Color{0, 0, 0}});
     TextLayout text;
     text.Set("<color=#0F0>I</color><sprite name=nowhere>", {.face = FontFace::Black, .size = 60});
