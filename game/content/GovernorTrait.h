@@ -25,6 +25,9 @@ struct GovernorTrait {
     float GetDeviation() const { return GetDeviation(GetMin(), GetMax()); }
     static float GetDeviation(float min, float max) { return (max - min) * 0.25f; }
 
+    /// The buildings that the trait acts on. None for effects that do not concern buildings, and without a filter.
+    std::vector<BuildingType> AffectedBuildings() const;
+
     void Describe(Schema& d);
 };
 
