@@ -39,4 +39,11 @@ Tween Tween::ShakePosition(SceneObject* object, Vector3 strength, float duration
     return MoveLocal(object, strength, duration).Shake();
 }
 
+int Tween::KillTree(const SceneObject& object, Leave leave) {
+    int count = Kill(&object, leave);
+    for (size_t i = 0; i < object.Components().size(); ++i) count += Kill(object.Components()[i].get(), leave);
+    for (int i = 0; i < object.ChildCount(); ++i) count += KillTree(*object.Child(i), leave);
+    return count;
+}
+
 }  // namespace engine

@@ -30,7 +30,7 @@ struct Record {
     bool hasId = false;
     TweenedValue value;  // nothing to access in a sequence
     Course course;
-    float duration = 0, delay = 0;
+    double duration = 0, delay = 0;
     int loops = 1;  // negative: for ever
     Loop loop = Loop::Restart;
     double time = 0;  // since the start, the delay included
@@ -38,12 +38,12 @@ struct Record {
 
     // Of a sequence.
     std::vector<Part> parts;  // by their beginning
-    float joinAt = 0;
+    double joinAt = 0;
     int round = 0;
     double playhead = 0;
 
     bool IsSequence() const { return !value.access; }
-    double Length() const { return delay + static_cast<double>(duration) * std::abs(loops); }
+    double Length() const { return delay + duration * std::abs(loops); }
     bool IsOrphan() const { return !target || (hasId && !id); }
 };
 
@@ -100,7 +100,7 @@ void Free(uint32_t slot) {
 void Show(uint32_t slot, double time);
 
 void AddPart(Record& sequence, Part part) {
-    sequence.duration = std::max(sequence.duration, static_cast<float>(part.end));
+    sequence.duration = std::max(sequence.duration, part.end);
     const auto later = std::upper_bound(sequence.parts.begin(), sequence.parts.end(), part.begin,
                                         [](double begin, const Part& other) { return begin < other.begin; });
     sequence.parts.insert(later, std::move(part));
@@ -123,7 +123,7 @@ bool MoveParts(uint32_t slot, double to) {
         std::function<void()> call = passed ? part.call : nullptr;
         if (part.slot != kNone) {
             if (passed) call = records[part.slot].onComplete;
-            Show(part.slot, std::clamp(to, part.begin, part.end) - part.begin);
+            Show(part.slot, passed ? records[part.slot].Length() : std::max(to - part.begin, 0.0));
         }
         if (call) Guarded("a sequence's callback", call);
         sequence = Find(slot, serial);
@@ -135,12 +135,13 @@ bool MoveParts(uint32_t slot, double to) {
 /// The round that runs at a moment after the delay, and the share of it that has passed.
 std::pair<int, double> RoundAt(const Record& record, double time) {
     if (record.duration <= 0) return {0, 1};
-    if (record.loops == 1) return {0, std::min(time / record.duration, 1.0)};
+    constexpr double kRounding = 1e-9;  // an end that rounding has moved a little is still an end
     const double rounds = time / record.duration;
-    const int last = record.loops < 0 ? INT32_MAX : record.loops - 1;
-    const int round = static_cast<int>(std::min<double>(std::floor(rounds), last));
-    const double share = std::min(rounds - round, 1.0);
-    return {round, record.loop == Loop::Yoyo && round % 2 == 1 ? 1 - share : share};
+    const double last = record.loops < 0 ? INT32_MAX : record.loops - 1;
+    const double round = last == 0 ? 0 : std::min(std::floor(rounds + kRounding), last);
+    const double share = rounds - round > 1 - kRounding ? 1 : std::max(rounds - round, 0.0);
+    const bool goesBack = record.loop == Loop::Yoyo && static_cast<int>(round) % 2 == 1;
+    return {static_cast<int>(round), goesBack ? 1 - share : share};
 }
 
 void ShowSequence(uint32_t slot, double time) {
@@ -199,7 +200,9 @@ void JumpToEnd(uint32_t slot) {
     if (Find(slot, serial)) Finish(slot);
 }
 
-float SwingsIn(float duration, float vibrato) { return std::max(std::floor(duration * vibrato), 2.0f); }
+float SwingsIn(double duration, float vibrato) {
+    return std::max(std::floor(static_cast<float>(duration) * vibrato), 2.0f);
+}
 
 /// Visits the tweens that stand for themselves and have this target or id; not those that start meanwhile.
 template <class Visit>
@@ -375,7 +378,7 @@ Sequence Sequence::Join(Tween tween) const {
     return sequence ? Insert(sequence->joinAt, tween) : *this;
 }
 
-Sequence Sequence::Insert(float atSeconds, Tween tween) const {
+Sequence Sequence::Insert(double atSeconds, Tween tween) const {
     Record* sequence = Find(slot_, serial_);
     Record* record = Find(tween.slot_, tween.serial_);
     if (!sequence || !record || record == sequence || record->inSequence) return *this;

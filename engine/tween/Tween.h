@@ -45,6 +45,14 @@ public:
     template <class T, class Get, class Set, class Value = std::decay_t<std::invoke_result_t<Get, T&>>>
     static Tween To(T* target, Get get, Set set, std::type_identity_t<Value> end, float duration);
 
+    /// Of anything with an alpha or a tint.
+    template <class T>
+    static Tween Fade(T* target, float alpha, float duration);
+    template <class T>
+    static Tween Tint(T* target, Color color, float duration) {
+        return To(target, &T::Tint, &T::SetTint, color, duration);
+    }
+
     static Tween Move(SceneObject* object, Vector3 position, float duration);
     static Tween MoveLocal(SceneObject* object, Vector3 position, float duration);
     static Tween Scale(SceneObject* object, Vector3 scale, float duration);
@@ -92,6 +100,8 @@ public:
     /// Ends all tweens whose target or id is the given object, and answers how many. Those that start during the call,
     /// from a callback say, go on.
     static int Kill(const Tracked* targetOrId, Leave leave = Leave::WhereItIs);
+    /// The same for the object, all below it, and their components.
+    static int KillTree(const SceneObject& object, Leave leave = Leave::WhereItIs);
     static int Count(const Tracked* targetOrId);
     static int CountAll();
 
@@ -125,7 +135,7 @@ public:
     Sequence Append(Tween tween) const;
     /// Beside the one that was appended last.
     Sequence Join(Tween tween) const;
-    Sequence Insert(float atSeconds, Tween tween) const;
+    Sequence Insert(double atSeconds, Tween tween) const;
     Sequence Wait(float seconds) const;
     Sequence Call(std::function<void()> call) const;
 };
@@ -166,6 +176,17 @@ Tween Tween::To(T* target, Get get, Set set, std::type_identity_t<Value> end, fl
     Course::Lanes lanes{};
     std::memcpy(lanes.data(), &end, sizeof(end));
     return Start(target, value, lanes, duration);
+}
+
+template <class T>
+Tween Tween::Fade(T* target, float alpha, float duration) {
+    if constexpr (requires { target->SetAlpha(alpha); }) {
+        return To(target, &T::Alpha, &T::SetAlpha, alpha, duration);
+    } else {
+        const auto read = [](const T& part) { return part.Tint().a; };
+        const auto write = [](T& part, float to) { part.SetTint(part.Tint().WithAlpha(to)); };
+        return To(target, read, write, alpha, duration);
+    }
 }
 
 }  // namespace engine

@@ -7,9 +7,9 @@
 namespace game {
 
 /// A component of which there is one in all loaded scenes: `class CameraPivot : public SceneSingleton<CameraPivot>`.
-/// Used by the main thread alone.
-template <class T>
-class SceneSingleton : public engine::Component {
+/// A view has `engine::View` as its base. Used by the main thread alone.
+template <class T, class Base = engine::Component>
+class SceneSingleton : public Base {
 public:
     /// The one object. Where no scene has it, it is made and outlives all scene loads. None while the program quits.
     static T* Instance() {

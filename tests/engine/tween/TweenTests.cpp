@@ -212,6 +212,19 @@ TEST_F(TweenTests, ASequencePlaysItsPartsInOrder) {
     EXPECT_THAT(told, ElementsAre("up", "waited", "all"));
 }
 
+TEST_F(TweenTests, ASequenceReachesTheEndOfItsLastPart) {
+    int completed = 0;
+    thing.value = 1;
+    Sequence(&thing)
+        .Append(To(thing, 2, 0.15f))
+        .Append(To(thing, 1, 0.15f))
+        .Append(To(thing, 0.3f, 0.35f).Punch().OnComplete([&] { ++completed; }))
+        .Delay(0.07f);
+    for (int i = 0; i < 60; ++i) After({1 / 60.0f});
+    EXPECT_EQ(thing.value, 1);
+    EXPECT_EQ(completed, 1);
+}
+
 TEST_F(TweenTests, ASequenceRepeatsAndTurnsBack) {
     const auto upAndDown = [&] { return Sequence(&thing).Append(To(thing, 4, 1)).Append(To(thing, 2, 1)); };
     upAndDown().Loops(2);

@@ -1,0 +1,135 @@
+#include "game/ui/Behaviours.h"
+
+#include "engine/base/Random.h"
+#include "engine/time/Clock.h"
+#include "engine/ui/Registered.h"
+
+namespace game {
+
+using engine::Picture;
+using engine::Quaternion;
+using engine::Random;
+using engine::SceneObject;
+using engine::Tween;
+using engine::Vector3;
+
+bool FromText(std::string_view text, NameList& list) {
+    list.names.clear();
+    for (size_t begin = 0; begin <= text.size();) {
+        const size_t end = std::min(text.find(',', begin), text.size());
+        std::string_view name = text.substr(begin, end - begin);
+        while (name.starts_with(' ')) name.remove_prefix(1);
+        while (name.ends_with(' ')) name.remove_suffix(1);
+        list.names.emplace_back(name);
+        begin = end + 1;
+    }
+    return true;
+}
+
+void DisableOnEnable::OnEnabled() {
+    for (const std::string& name : targets.names)
+        if (SceneObject* target = Object().Find(name)) target->SetActive(false);
+}
+
+void FlashOnEnable::OnCreated() { savedColor_ = text_ ? text_->Tint() : image_ ? image_->Tint() : engine::Color{}; }
+
+template <class T>
+void FlashOnEnable::Flash(T* part) {
+    if (!part) return;
+    Tween::Kill(part);
+    part->SetTint(flashColor);
+    Tween::Tint(part, savedColor_, flashTime).Ease(engine::Ease::Flash);
+}
+
+void FlashOnEnable::OnEnabled() {
+    Flash(image_.Get());
+    Flash(text_.Get());
+    SceneObject* object = &Object();
+    object->SetLocalScale({1, 1, 1});
+    pop_ = engine::Sequence(this)
+               .Append(Tween::Scale(object, {2, 2, 2}, 0.15f))
+               .Append(Tween::Scale(object, {1, 1, 1}, 0.15f))
+               .Append(Tween::PunchScale(object, {0.3f, -0.3f, 0}, 0.35f));
+    pop_.Delay(Random::Main().Between(0, 0.15f));
+}
+
+void FlashOnEnable::OnDisabled() { pop_.Complete(); }
+
+void ImageAnimator::OnEnabled() {
+    target_->SetEnabled(false);
+    CallLater(startDelay, [this] {
+        target_->SetEnabled(!target_->Sprite().empty());
+        CallRepeatedly(delay, delay, [this] { ShowNext(); });
+    });
+}
+
+void ImageAnimator::ShowNext() {
+    if (sequence.names.empty()) return;
+    const std::string& sprite = sequence.names[current_];
+    target_->SetSprite(sprite);
+    target_->SetEnabled(!sprite.empty());
+    current_ = (current_ + 1) % sequence.names.size();
+}
+
+void RandomImage::OnEnabled() {
+    if (images.names.empty()) return;
+    target_->SetSprite(images.names[static_cast<size_t>(Random::Main().Below(static_cast<int>(images.names.size())))]);
+}
+
+void CycleThroughSceneObjects::OnEnabled() {
+    active_ = 0;
+    for (int i = 0; i < Object().ChildCount(); ++i) Object().Child(i)->SetActive(i == 0);
+    ShowNext();
+    CallRepeatedly(interval, interval, [this] { ShowNext(); });
+}
+
+void CycleThroughSceneObjects::ShowNext() {
+    const int count = Object().ChildCount();
+    if (count == 0) return;
+    if (active_ < count) Object().Child(active_)->SetActive(false);
+    active_ = (active_ + 1) % count;
+    Object().Child(active_)->SetActive(true);
+}
+
+void Rotate::OnFrame() {
+    const Vector3 turn = angle * engine::Clock::Main().Delta();
+    Object().SetLocalRotation(Object().LocalRotation() * Quaternion::AroundAxis(turn, turn.Length()));
+}
+
+Quaternion RotateOnToggle::Goal() const {
+    return Quaternion::AroundAxis({0, 0, 1}, toggle_->IsOn() ? onAngle : offAngle);
+}
+
+void RotateOnToggle::OnCreated() {
+    Listen(toggle_->Changed(), [this](bool) {
+        Tween::Kill(target_.Get());
+        Tween::Rotate(target_.Get(), Goal(), 0.45f).Ease(engine::Ease::OutCirc);
+    });
+}
+
+void RotateOnToggle::OnEnabled() { target_->SetLocalRotation(Goal()); }
+
+void PrimeTweening::OnStarted() { Tween::Scale(&Object(), {}, 0.25f).From(); }
+
+void ForceScrollViewPosition::OnEnabled() {
+    view_->SetVerticalPosition(targetPosition);
+    CallLater(0.1f, [this] { view_->SetVerticalPosition(targetPosition); });
+}
+
+const engine::Registered<DisableOnEnable> kDisableOnEnable{"DisableOnEnable", {{"targets", &DisableOnEnable::targets}}};
+const engine::Registered<FlashOnEnable> kFlashOnEnable{
+    "FlashOnEnable", {{"flash", &FlashOnEnable::flashColor}, {"time", &FlashOnEnable::flashTime}}};
+const engine::Registered<ImageAnimator> kImageAnimator{
+    "ImageAnimator",
+    {{"sequence", &ImageAnimator::sequence}, {"every", &ImageAnimator::delay}, {"after", &ImageAnimator::startDelay}}};
+const engine::Registered<RandomImage> kRandomImage{"RandomImage", {{"images", &RandomImage::images}}};
+const engine::Registered<CycleThroughSceneObjects> kCycle{"CycleThroughSceneObjects",
+                                                          {{"every", &CycleThroughSceneObjects::interval}}};
+const engine::Registered<Rotate> kRotate{"Rotate", {{"by", &Rotate::angle}}};
+const engine::Registered<RotateOnToggle> kRotateOnToggle{
+    "RotateOnToggle", {{"from", &RotateOnToggle::offAngle}, {"to", &RotateOnToggle::onAngle}}};
+const engine::Registered<PrimeTweening> kPrimeTweening{"PrimeTweening"};
+const engine::Registered<ForceScrollViewPosition> kForceScrollViewPosition{
+    "ForceScrollViewPosition", {{"position", &ForceScrollViewPosition::targetPosition}}};
+
+}  // namespace game

@@ -1,0 +1,20 @@
+#pragma once
+#include "engine/base/Event.h"
+#include "engine/scene/Component.h"
+
+namespace game {
+
+/// A value that bobs up and down, for water tiles and the like. It rests while its object's mesh is out of sight.
+class YPosMovement final : public engine::Component {
+public:
+    engine::Event<float> ValueChanged;
+    float Damp = 0.05f;
+
+    void OnCreated() override;
+    void OnFrame() override;
+
+private:
+    float offset_ = 0;  // no two move in step
+};
+
+}  // namespace game
