@@ -73,7 +73,7 @@ int Log::ExceptionCount() { return TheSink().exceptions; }
 void LogException(std::string_view where, std::exception_ptr exception) {
     std::string text;
     try {
-        std::rethrow_exception(exception);
+        std::rethrow_exception(std::move(exception));
     } catch (const std::exception& error) {
         text = TypeName(typeid(error)) + ": " + error.what();
     } catch (...) {

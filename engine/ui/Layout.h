@@ -196,7 +196,7 @@ public:
 /// Children in cells of one size, row after row from the top left.
 class Grid final : public LayoutGroup {
 public:
-    Grid() : LayoutGroup({{0, 1}}) {}
+    Grid() : LayoutGroup(Spot{{0, 1}}) {}
     /// A width of 0 shares the room between the columns.
     void SetCell(Vector2 size) { Change(cell_, size); }
     /// 0 takes as many as there is room for.

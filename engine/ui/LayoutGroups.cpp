@@ -133,7 +133,8 @@ void Grid::Arrange(Axis axis) {
     const float free = std::max(0.0f, inside - across * cell - (across - 1) * gap_.x) * AlignedShare(Axis::Horizontal);
     int index = 0;
     ForEachChild(*this, [&](RectTransform& child) {
-        const auto column = static_cast<float>(index % columns), row = static_cast<float>(index / columns);
+        const int above = index / columns;
+        const auto column = static_cast<float>(index % columns), row = static_cast<float>(above);
         if (axis == Axis::Horizontal) {
             PlaceChild(child, axis, padding_.left + free + column * (cell + gap_.x), cell);
         } else {
