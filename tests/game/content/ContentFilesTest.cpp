@@ -1,0 +1,28 @@
+#include <gmock/gmock.h>
+
+#include "game/content/BalanceTools.h"
+#include "game/content/GameData.h"
+
+namespace game {
+namespace {
+
+/// The game's own files, as it reads them.
+TEST(ContentFiles, EveryVersionAndMapLoads) {
+    const BalanceTools::Using before(BalanceTools::Share());
+    for (const int version : {18, 22, -9, 25}) {
+        EXPECT_TRUE(GameData::LoadSpecificBalanceDataVersion(version)) << version;
+        EXPECT_EQ(BalanceTools::Data().DataVersion, version);
+    }
+    const std::vector<MapCampaign::Entry>& campaign = BalanceTools::Data().MapCampaign.Maps;
+    ASSERT_EQ(campaign.size(), 6);  // the checksum holds
+    const size_t tileIds = GameData::LoadMapTileTypeMap().TerrainType.size();
+    for (int number = 1; number <= 6; ++number) {
+        const MapResourceFileDataCompact map = GameData::LoadNewMap(number);
+        EXPECT_EQ(map.BuildableTiles, campaign[static_cast<size_t>(number) - 1].BuildableTiles);
+        EXPECT_LT(static_cast<size_t>(std::ranges::max(map.Map)), tileIds);
+    }
+    EXPECT_FALSE(GameData::InitialMap().Map.empty());
+}
+
+}  // namespace
+}  // namespace game

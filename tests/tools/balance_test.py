@@ -1,0 +1,50 @@
+#!/usr/bin/env python3
+"""A wrong number in the designers' tables is named with its table and row, and nothing is written then.
+
+Usage: balance_test.py PATH_OF_MAKE_BALANCE
+"""
+import subprocess
+import sys
+import tempfile
+from pathlib import Path
+
+ASSETS = Path(__file__).resolve().parents[2] / "assets"
+
+# table, a text in it, what stands there instead, what the program says
+MISTAKES = [
+    ("buildings.csv", "Farm,Grassland", "Fram,Grassland", 'buildings.csv:89: kind: unknown name "Fram"'),
+    ("buildings.csv", "Bread,40,", "Bread,1,", "buildings.csv, row Bakery: the product must be worth more"),
+    ("buildings.csv", "Hunter,Forest,Tech.Hunter,Meat,4", "Hunter,Forest,Tech.Hunter,Planks,4", "row Hunter: the product is"),
+    ("resources.csv", "Meat,Food,4", "Meat,Food,four", 'resources.csv:4: value: "four" is not a number'),
+    ("campaign.csv", "2,Twinwater,6,1.55,300", "2,Twinwater,6,1.55,0", "campaign.csv, row Twinwater: the gates must rise"),
+    ("loot.csv", "D.Nothing,,,", "D.Nothing,D.Upgrade.1,1,1", "row D.Nothing: the table holds itself"),
+    ("daily-rewards.csv", "3,15,2,0,0", "3,15,2,0", "daily-rewards.csv:4: 4 cells for 5 columns"),
+]
+
+
+def run(program, table, old, new):
+    with tempfile.TemporaryDirectory() as folder:
+        tables, output = Path(folder, "tables"), Path(folder, "output")
+        tables.mkdir()
+        output.mkdir()
+        for source in (ASSETS / "balance").glob("*.csv"):
+            text = source.read_text()
+            if source.name == table:
+                assert text.count(old) == 1, f"{table} no longer holds {old!r} once"
+                text = text.replace(old, new)
+            (tables / source.name).write_text(text)
+        done = subprocess.run([program, tables, ASSETS / "content", output], capture_output=True, text=True)
+        return done.returncode, done.stderr, list(output.iterdir())
+
+
+failed = 0
+for table, old, new, message in MISTAKES:
+    code, said, written = run(sys.argv[1], table, old, new)
+    if code != 1 or message not in said or written:
+        failed += 1
+        print(f"{table}, {new!r}: exit code {code}, {len(written)} files written, said:\n{said}")
+code, said, written = run(sys.argv[1], "", "", "")
+if code != 0 or len(written) != 7:
+    failed += 1
+    print(f"the tables as they are: exit code {code}, {len(written)} files written, said:\n{said}")
+sys.exit(failed > 0)

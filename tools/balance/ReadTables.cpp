@@ -1,0 +1,296 @@
+#include "tools/balance/ReadTables.h"
+
+#include "engine/storage/Files.h"
+#include "game/lib/StringSerializationApi.h"
+#include "tools/balance/Table.h"
+
+namespace balance {
+
+using namespace game;
+
+namespace {
+
+constexpr ResourceType kCategories[] = {ResourceType::Food, ResourceType::Wood, ResourceType::Science};
+
+/// The list's element, after which the list goes at least to it.
+template <class T>
+T& At(std::vector<T>& list, int index) {
+    if (list.size() <= static_cast<size_t>(index)) list.resize(static_cast<size_t>(index) + 1);
+    return list[static_cast<size_t>(index)];
+}
+
+void RequireNext(const Row& row, std::string_view column, size_t expected) {
+    if (row.Int(column) != static_cast<int>(expected)) row.Fail(column, "rows must count up without gaps");
+}
+
+ResourceList Amounts(const Row& row, const std::array<std::string_view, 3>& columns) {
+    ResourceList list;
+    for (size_t i = 0; i < columns.size(); ++i) list.SetResource(kCategories[i], row.Number(columns[i]));
+    return list;
+}
+
+/// The first row of a kind says what it makes; every row is a stretch of its cost curves.
+void ReadBuilding(const Row& row, BalanceData& data) {
+    const auto kind = row.Named<BuildingType>("kind");
+    if (!data.BuildCostBaseTable.contains(kind)) {
+        data.BuildCostBaseTable[kind].resize(std::size(kCategories));
+        if (row.Has("product")) {
+            ResourceList& production = data.BuildingProductionBaseTable[kind] = ResourceList{}.Copy();
+            if (row.Text("product") != "none") {
+                production.SetResource(row.Named<ResourceType>("product"), row.Number("per_second"));
+                data.ProductionTimerTable[kind] = static_cast<float>(row.Number("cycle"));
+            }
+        }
+        for (const std::string& input : row.Words("inputs")) {
+            const size_t colon = input.find(':');
+            if (colon == std::string::npos) row.Fail("inputs", "an input without its amount: " + input);
+            data.ResourceConverterTable[kind].ConsumptionPerSecond.SetResource(
+                row.Named<ResourceType>("inputs", input.substr(0, colon)), ParseNumber(input.substr(colon + 1)));
+        }
+    }
+    const auto resource = static_cast<size_t>(row.Named<ResourceType>("cost"));
+    if (resource >= std::size(kCategories)) row.Fail("cost", "buildings cost only Food, Wood and Science");
+    data.BuildCostBaseTable[kind][resource].LevelEntries.push_back(
+        {row.Number("base_cost"), row.Int("start_level"), static_cast<float>(row.Number("amount_power")),
+         static_cast<float>(row.Number("amount_factor")), static_cast<float>(row.Number("levelup_power"))});
+}
+
+void ReadFirstCost(const Row& row, BalanceData& data) {
+    auto& costs = data.BuildamountCostSteptable[row.Named<BuildingType>("kind")].Cost;
+    RequireNext(row, "existing", costs.size());
+    costs.push_back(Amounts(row, {"Food", "Wood", "Science"}));
+}
+
+void ReadResource(const Row& row, BalanceData& data) {
+    data.ResourceValueForCategoryTable[row.Named<ResourceType>("category")].SetResource(
+        row.Named<ResourceType>("resource"), row.Number("value"));
+}
+
+void ReadResearch(const Row& row, BalanceData& data) {
+    TechtreeEntry tech;
+    tech.Type = row.Named<TechType>("type");
+    tech.Subtree = row.Named<TechSubTree>("subtree");
+    if (row.Has("building")) tech.Building = row.Named<BuildingType>("building");
+    if (row.Has("terrain")) tech.Terrain = row.Named<TerrainType>("terrain");
+    tech.Cost.push_back({});
+    tech.Cost.back().SetResource(ResourceType::Science, row.Number("science"));
+    tech.AmountUnlock = row.Series("amount_unlock");
+    tech.LevelUnlock = row.Series("level_unlock");
+    for (const std::string& word : row.Words("prerequisites")) {
+        const size_t colon = word.find(':');
+        if (colon == std::string::npos) row.Fail("prerequisites", "a research without its level: " + word);
+        tech.Prereq.push_back(word.substr(0, colon));
+        tech.PrereqLvl.push_back(static_cast<int>(ParseNumber(word.substr(colon + 1))));
+    }
+    tech.Tier = row.Int("tier");
+    data.Techtree.Data[row.Text("id")] = std::move(tech);
+}
+
+void ReadResearchLevel(const Row& row, BalanceData& data) {
+    auto& levels = data.TechtreeBasicUpgradeData.Data;
+    RequireNext(row, "level", levels.size());
+    levels.push_back({row.Number("cost"), row.Number("multiplier")});
+}
+
+/// The tier is a category, or "Land map 2".
+void ReadPrestige(const Row& row, BalanceData& data) {
+    constexpr std::string_view kLand = "Land map ";
+    const std::string& tier = row.Text("tier");
+    PrestigeResourceTiers& tiers =
+        tier.starts_with(kLand)
+            ? At(data.PrestigeTileCountTiers, static_cast<int>(ParseNumber(tier.substr(kLand.size()))) - 1)
+            : data.PrestigeResourceTiers[row.Named<ResourceType>("tier")];
+    tiers.Thresholds.push_back(row.Number("threshold"));
+    tiers.Factors.push_back(row.Number("factor"));
+}
+
+void ReadCampaign(const Row& row, BalanceData& data) {
+    RequireNext(row, "map", data.MapCampaign.Maps.size() + 1);
+    MapCampaign::Entry& map = data.MapCampaign.Maps.emplace_back();
+    map.Start = row.Int("start");
+    map.PriceScale = static_cast<float>(row.Number("price_scale"));
+    map.PrestigeGate = row.Number("prestige_gate");
+    map.GovernorBaseLevel = row.Int("governor_base_level");
+    map.BanditSmallCost = row.Number("bandit_small");
+    map.BanditMediumCost = row.Number("bandit_medium");
+    map.BanditBigCost = row.Number("bandit_big");
+    map.Name = row.Text("name");
+}
+
+void ReadShrine(const Row& row, BalanceData& data) {
+    constexpr int kRadius = 2;
+    MapDataAugmentation::MapResourcePoint& shrine = data.MapDataAugmentation.Map[row.Int("map")][row.Int("shrine")];
+    shrine.Id = row.Int("shrine");
+    shrine.Radius = kRadius;
+    shrine.Building = BuildingType::UnlockShrine;
+    shrine.AdditionalCost.SetResource(row.Named<ResourceType>("price_in"), row.Number("price"));
+    const ResourceType target = row.Text("target") == "All" ? ResourceType::Count : row.Named<ResourceType>("target");
+    const bool isForCarts = row.Text("boost") == "carts";
+    if (!isForCarts && row.Text("boost") != "production") row.Fail("boost", "neither carts nor production");
+    (isForCarts ? shrine.CartBoosts : shrine.ProdBoosts).push_back({row.Number("multiplier"), {}, target});
+}
+
+void ReadVillage(const Row& row, BalanceData& data) {
+    auto& village = At(data.NeutralVillageData.NeutralVillageByMapTier, row.Int("map") - 1);
+    RequireNext(row, "village", village.QuestDemandMapStart.size());
+    village.VillageCenterLevel = row.Int("centre_level");
+    village.BuildingLevelByTier.clear();
+    for (const std::string& level : row.Words("building_levels")) {
+        village.BuildingLevelByTier.push_back(static_cast<int>(ParseNumber(level)));
+    }
+    village.BuildingMaxTier = static_cast<int>(village.BuildingLevelByTier.size());
+    village.QuestDemandMapStart.push_back(Amounts(row, {"food", "wood", "science"}));
+    village.QuestDemandSpread.push_back(Amounts(row, {"food_spread", "wood_spread", "science_spread"}));
+}
+
+std::shared_ptr<ItemInfo> MakeItem(const Row& row) {
+    const std::string& kind = row.Text("class");
+    const auto number = [&](std::string_view column) { return static_cast<float>(row.Number(column)); };
+    if (kind == "Chest") {
+        auto chest = std::make_shared<ItemInfoLChest>();
+        chest->DropTableId = row.Text("drop_table");
+        chest->PermaGuaranteeInterval = row.Int("guarantee_interval");
+        chest->PermaGuaranteeTable = row.Text("guarantee_table");
+        return chest;
+    }
+    if (kind == "Booster") {
+        auto booster = std::make_shared<TimedBoosts::TimedBoostInfo>();
+        booster->Type = row.Named<ResourceUpgradeType>("type");
+        booster->Multiplier = number("value");
+        booster->Duration = number("seconds");
+        return booster;
+    }
+    if (kind == "Coffer") {
+        auto coffer = std::make_shared<ItemInfoCoffer>();
+        coffer->Resource = row.Named<ResourceType>("type");
+        coffer->Factor = number("value");
+        return coffer;
+    }
+    if (kind == "Upgrade") {
+        auto upgrade = std::make_shared<ItemInfoPermaUpgrade>();
+        upgrade->Type = row.Named<ResourceUpgradeType>("type");
+        upgrade->Amount = row.Int("value");
+        return upgrade;
+    }
+    if (kind == "Remove") return std::make_shared<ItemInfoRemoveTrait>();
+    if (kind == "Reroll") return std::make_shared<ItemInfoReroll>();
+    if (kind == "Misc") return std::make_shared<ItemInfo>();
+    row.Fail("class", "unknown kind of item");
+}
+
+void ReadItem(const Row& row, BalanceData& data) {
+    std::shared_ptr<ItemInfo> item = MakeItem(row);
+    item->Id = row.Text("id");
+    item->GemPrice = row.Int("gems");
+    item->CooldownSec = row.Int("cooldown");
+    if (data.ItemDefinitions.contains(item->Id)) row.Fail("id", "the item stands twice");
+    data.ItemDefinitions[item->Id] = item;
+}
+
+void ReadLoot(const Row& row, BalanceData& data) {
+    // A table that gives nothing has one row without a drop.
+    auto& table = data.LootTableData[row.Text("table")];
+    if (row.Has("drop")) {
+        table.push_back({row.Text("drop"), static_cast<float>(row.Number("weight")), row.Int("quantity")});
+    }
+}
+
+void ReadDailyReward(const Row& row, BalanceData& data) {
+    RequireNext(row, "day", data.DailyRewardData.size() + 1);
+    data.DailyRewardData.push_back(
+        {row.Int("gems"), row.Int("boosters"), row.Int("green_chests"), row.Int("blue_chests")});
+}
+
+void ReadTrait(const Row& row, BalanceData& data) {
+    GovernorTrait& trait = data.GovernorTraits[row.Text("id")];
+    trait.Min = static_cast<float>(row.Number("min"));
+    trait.Median = static_cast<float>(row.Number("median"));
+    trait.Max = static_cast<float>(row.Number("max"));
+    trait.MapTier = row.Int("map_tier");
+    trait.Effect = row.Named<GovernorTrait::EffectType>("effect");
+    trait.TerrainFilter = row.NamedList<TerrainType>("terrains");
+    trait.BuildingFilter = row.NamedList<BuildingType>("buildings");
+}
+
+void ReadTraitSpawn(const Row& row, BalanceData& data) {
+    data.GovernorTraitSpawnTableData[row.Text("table")].push_back(
+        {row.Text("trait"), static_cast<float>(row.Number("weight")), row.Int("first_map")});
+}
+
+void ReadGovernorLevel(const Row& row, BalanceData& data) {
+    RequireNext(row, "level", data.GovernorTraitLevelCost.size());
+    data.GovernorTraitLevelCost.push_back({row.Number("food"), row.Number("material"), row.Number("science")});
+    if (row.Has("scale")) data.GovernorTraitLevelScale.push_back(static_cast<float>(row.Number("scale")));
+}
+
+void ReadIntake(const Row& row, BalanceData& data) {
+    RequireNext(row, "level", data.UniIntake.size() + 1);
+    data.UniIntake.push_back(row.Number("university"));
+    data.AcaIntake.push_back(row.Number("academy"));
+    data.CastleGovernorPowerMultiplier.push_back(static_cast<float>(row.Number("castle_power")));
+    data.VillageGovernorPowerMultiplier.push_back(static_cast<float>(row.Number("village_power")));
+}
+
+void ReadConstant(const Row& row, BalanceData& data) {
+    const std::string& name = row.Text("name");
+    const auto read = [&](auto& value) { value = static_cast<std::decay_t<decltype(value)>>(row.Number("value")); };
+    if (name == "PrestigePerLand") return read(data.PrestigePerLand);
+    if (name == "PrestigeProductionBoost") return read(data.PrestigeProductionBoost);
+    if (name == "GovernorSpawnIntervalTimeSeconds") return read(data.GovernorSpawnIntervalTimeSeconds);
+    if (name == "ResourceCollectorLoadTime") return read(data.ResourceCollectorLoadTime);
+    if (name == "ResourceCollectorUnloadTime") return read(data.ResourceCollectorUnloadTime);
+    if (name == "TraitRerollDeltaStep") return read(data.TraitRerollDeltaStep);
+    if (name == "TraitRerollMax") return read(data.TraitRerollMax);
+    if (name != "CastleRadiusIncreaseLevels") row.Fail("name", "unknown constant " + name);
+    for (const std::string& level : row.Words("value")) {
+        data.CastleRadiusIncreaseLevels.push_back(static_cast<int>(ParseNumber(level)));
+    }
+}
+
+constexpr struct {
+    const char* file;
+    void (*read)(const Row& row, BalanceData& data);
+} kTables[] = {
+    {"buildings.csv", ReadBuilding},
+    {"first-costs.csv", ReadFirstCost},
+    {"resources.csv", ReadResource},
+    {"research.csv", ReadResearch},
+    {"research-levels.csv", ReadResearchLevel},
+    {"prestige.csv", ReadPrestige},
+    {"campaign.csv", ReadCampaign},
+    {"shrines.csv", ReadShrine},
+    {"villages.csv", ReadVillage},
+    {"items.csv", ReadItem},
+    {"loot.csv", ReadLoot},
+    {"daily-rewards.csv", ReadDailyReward},
+    {"traits.csv", ReadTrait},
+    {"trait-spawns.csv", ReadTraitSpawn},
+    {"governor-levels.csv", ReadGovernorLevel},
+    {"intake.csv", ReadIntake},
+    {"constants.csv", ReadConstant},
+};
+
+void ReadMapFile(const std::filesystem::path& file, MapCampaign::Entry& entry) {
+    const std::optional<std::string> text = engine::Files::Read(file);
+    if (!text) throw std::runtime_error("no map file " + file.string());
+    const auto map = StringSerializationApi::Deserialize<MapResourceFileDataCompact>(*text);
+    entry.BuildableTiles = map.BuildableTiles;
+    entry.VillageTileCount = map.VillageTileCount;
+    entry.VillageId = map.VillageId;
+}
+
+}  // namespace
+
+BalanceData ReadTables(const std::filesystem::path& tables, const std::filesystem::path& maps) {
+    BalanceData data;
+    for (const auto& [file, read] : kTables) {
+        const Table table(tables / file);
+        for (const Row& row : table.Rows()) read(row, data);
+    }
+    for (size_t i = 0; i < data.MapCampaign.Maps.size(); ++i) {
+        ReadMapFile(maps / ("Map" + std::to_string(i + 1) + ".json"), data.MapCampaign.Maps[i]);
+    }
+    return data;
+}
+
+}  // namespace balance

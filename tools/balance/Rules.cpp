@@ -1,0 +1,340 @@
+#include "tools/balance/Rules.h"
+
+#include <algorithm>
+#include <cmath>
+#include <functional>
+#include <set>
+
+#include "game/lib/EnumNames.h"
+
+namespace balance {
+
+using namespace game;
+using enum BuildingType;
+
+namespace {
+
+constexpr BuildingType kFoodProducers[] = {Foodgatherer, Farm,         Hunter, Winery,
+                                           HerbalistHut, FishermanHut, Bakery, ButcherShop};
+constexpr BuildingType kWoodProducers[] = {Woodcutter, Sawmill, ClayPit, Quarry, Kiln, ForesterLodge, Carpentry};
+constexpr BuildingType kScienceProducers[] = {Shaman,     AdeptShack,  PaperMill,    OutcastHovel,
+                                              Bookbinder, SquidFisher, MangroveFarm, VolcanoOutpost};
+constexpr BuildingType kOthers[] = {Settlement, Castle,        FoodStore, Stockpile, Library,    University,
+                                    Academy,    VillageCenter, Bridge,    Tunnel,    TradingPost};
+constexpr BuildingType kUnlockedWithoutResearch[] = {Settlement, Castle,  Foodgatherer, FoodStore, Woodcutter,
+                                                     Stockpile,  Library, Shaman,       University};
+constexpr BuildingType kTransportTargets[] = {FoodStore, Stockpile, Library, Castle, University, Academy, TradingPost};
+constexpr int kLevelRows = 100;
+
+template <class Range, class T>
+bool Contains(const Range& range, const T& value) {
+    return std::ranges::find(range, value) != std::end(range);
+}
+
+class Checker {
+public:
+    explicit Checker(const BalanceData& data) : data_(data) {}
+
+    std::vector<std::string> Run() {
+        Buildings();
+        FirstHour();
+        Resources();
+        Prestige();
+        Campaign();
+        Research();
+        Governors();
+        Villages();
+        Items();
+        Loot();
+        return std::move(breaches_);
+    }
+
+private:
+    void Require(bool holds, std::string_view table, std::string_view row, std::string_view rule) {
+        if (holds) return;
+        breaches_.push_back(std::string(table) + ".csv, row " + std::string(row) + ": " + std::string(rule));
+    }
+
+    void Buildings() {
+        const auto producers = {std::span<const BuildingType>(kFoodProducers),
+                                std::span<const BuildingType>(kWoodProducers),
+                                std::span<const BuildingType>(kScienceProducers)};
+        auto category = ResourceType::Food;
+        for (const auto& kinds : producers) {
+            for (const BuildingType kind : kinds) Producer(kind, category);
+            category = static_cast<ResourceType>(static_cast<int>(category) + 1);
+        }
+        for (const BuildingType kind : kOthers) {
+            Require(data_.BuildCostBaseTable.contains(kind), "buildings", NameOf(kind), "a kind without a cost");
+            Require(!data_.ResourceConverterTable.contains(kind), "buildings", NameOf(kind), "it cannot take inputs");
+        }
+        for (const BuildingType kind : {University, Academy, VillageCenter, TradingPost, Bridge, Tunnel}) {
+            Require(data_.BuildingProductionBaseTable.contains(kind), "buildings", NameOf(kind),
+                    "its product is \"none\"");
+        }
+    }
+
+    void Producer(BuildingType kind, ResourceType category) {
+        const std::string_view name = NameOf(kind);
+        Require(data_.BuildCostBaseTable.contains(kind), "buildings", name, "a kind without a cost");
+        const ResourceList* production = data_.BuildingProductionBaseTable.Find(kind);
+        const float* cycle = data_.ProductionTimerTable.Find(kind);
+        if (!production || production->IsEmpty() || !cycle) {
+            Require(false, "buildings", name, "a producer needs a product and a cycle");
+            return;
+        }
+        const ResourceList::Rse& product = *production->begin();
+        Require(product.V > 0 && *cycle > 0, "buildings", name, "amount and cycle must be above 0");
+        Require(data_.Categories.CategoryOf(product.T) == category, "buildings", name,
+                "the product is of another category than the building");
+
+        const ResourceConverterInfo* converter = data_.ResourceConverterTable.Find(kind);
+        if (!converter) return;
+        double inputs = 0;
+        for (const auto& [type, amount] : converter->ConsumptionPerSecond) inputs += amount * Value(type);
+        Require(product.V * Value(product.T) >= 1.5 * inputs, "buildings", name,
+                "the product must be worth more than its inputs");
+    }
+
+    double Value(ResourceType type) const {
+        const ResourceList* row = data_.ResourceValueForCategoryTable.Find(data_.Categories.CategoryOf(type));
+        return row ? (*row)[type] : 0;
+    }
+
+    /// Which resources a kind costs up to that level.
+    bool CostsOnly(BuildingType kind, int level, int resources) const {
+        const auto* costs = data_.BuildCostBaseTable.Find(kind);
+        if (!costs) return true;
+        for (size_t i = static_cast<size_t>(resources); i < costs->size(); ++i) {
+            for (const BuildCostInfoEntry& entry : (*costs)[i].LevelEntries) {
+                if (entry.StartLevel <= level && entry.BaseCost > 0) return false;
+            }
+        }
+        return true;
+    }
+
+    void FirstHour() {
+        for (const BuildingType kind : {Settlement, Foodgatherer, FoodStore, Woodcutter}) {
+            Require(CostsOnly(kind, 1, 1), "buildings", NameOf(kind), "it comes before there is anything but food");
+        }
+        Require(CostsOnly(Castle, 4, 1), "buildings", "Castle", "up to level 4 there is only food");
+        Require(CostsOnly(Castle, 10, 2), "buildings", "Castle", "up to level 10 there is no science");
+        Require(CostsOnly(Stockpile, 1, 2) && CostsOnly(Shaman, 1, 2), "buildings", "Shaman",
+                "there is no science yet");
+
+        const auto* settlement = data_.BuildCostBaseTable.Find(Settlement);
+        Require(settlement && !settlement->empty() && !settlement->front().LevelEntries.empty(), "buildings",
+                "Settlement", "it needs a price in food");
+        if (const TechtreeEntry* grassland = data_.Techtree.Data.Find("Tech.GrasslandSettlement")) {
+            Require(!grassland->AmountUnlock.empty() && grassland->AmountUnlock[0] >= 3, "research",
+                    "Tech.GrasslandSettlement", "the first steps need three tiles of grassland");
+        }
+        if (const TechtreeEntry* castle = data_.Techtree.Data.Find("Tech.Castle")) {
+            Require(!castle->LevelUnlock.empty() && castle->LevelUnlock[0] >= 21 &&
+                        castle->LevelUnlock.back() <= kLevelRows,
+                    "research", "Tech.Castle", "the castle must reach level 21 at first and 100 at last");
+        }
+    }
+
+    void Resources() {
+        std::set<ResourceType> seen;
+        for (const auto& [category, values] : data_.ResourceValueForCategoryTable) {
+            Require(values[category] == 1, "resources", NameOf(category), "a category counts 1 in itself");
+            for (const auto& [type, value] : values) {
+                Require(value > 0, "resources", NameOf(type), "the value must be above 0");
+                Require(seen.insert(type).second, "resources", NameOf(type), "it stands in two categories");
+            }
+        }
+        for (const auto& [kind, production] : data_.BuildingProductionBaseTable) {
+            for (const auto& [type, amount] : production) {
+                Require(seen.contains(type), "resources", NameOf(type), "it is made but has no value");
+            }
+        }
+        const ResourceType fixed[][2] = {{ResourceType::Fruit, ResourceType::Food},
+                                         {ResourceType::Logs, ResourceType::Wood},
+                                         {ResourceType::Wine, ResourceType::Food},
+                                         {ResourceType::Resin, ResourceType::Science}};
+        for (const auto& [type, category] : fixed) {
+            Require(data_.Categories.CategoryOf(type) == category, "resources", NameOf(type),
+                    "it must be in " + ToString(category));
+        }
+    }
+
+    void Tiers(const PrestigeResourceTiers& tiers, const std::string& row) {
+        Require(!tiers.Thresholds.empty() && std::ranges::is_sorted(tiers.Thresholds), "prestige", row,
+                "thresholds must rise");
+        Require(std::ranges::all_of(tiers.Factors, [](double factor) { return factor >= 1; }), "prestige", row,
+                "factors must be 1 or more");
+    }
+
+    void Prestige() {
+        for (const auto& [category, tiers] : data_.PrestigeResourceTiers) Tiers(tiers, ToString(category));
+        Require(data_.PrestigeResourceTiers.size() == 3, "prestige", "Food", "Food, Wood and Science need tiers");
+        Require(data_.PrestigeTileCountTiers.size() == data_.MapCampaign.Maps.size(), "prestige", "Land map",
+                "each map needs tiers for its land");
+        for (size_t i = 0; i < data_.PrestigeTileCountTiers.size(); ++i) {
+            Tiers(data_.PrestigeTileCountTiers[i], "Land map " + std::to_string(i + 1));
+        }
+    }
+
+    void Campaign() {
+        double gate = -1;
+        for (size_t i = 0; i < data_.MapCampaign.Maps.size(); ++i) {
+            const MapCampaign::Entry& map = data_.MapCampaign.Maps[i];
+            const auto require = [&](bool holds, std::string_view rule) { Require(holds, "campaign", map.Name, rule); };
+            require(map.PrestigeGate > gate, "the gates must rise");
+            gate = map.PrestigeGate;
+            require(map.PriceScale > 1 && map.Start >= 0, "the price must grow with the land");
+            require(map.BanditSmallCost > 0 && map.BanditMediumCost > 0 && map.BanditBigCost > 0,
+                    "bandits must cost something");
+            if (i >= data_.PrestigeTileCountTiers.size() || data_.PrestigeTileCountTiers[i].Thresholds.empty())
+                continue;
+            const double last = data_.PrestigeTileCountTiers[i].Thresholds.back();
+            require(map.BuildableTiles >= 10 * std::nearbyint((last + 20) / 10) + 51,
+                    "beyond the last tier of land the map needs 51 more tiles for its bonus");
+        }
+        const auto& maps = data_.MapCampaign.Maps;
+        Require(!maps.empty() && maps[0].PrestigeGate == 0 && maps[0].Start == 0, "campaign", "1",
+                "the first map is free");
+    }
+
+    void Research() {
+        const auto& techs = data_.Techtree.Data;
+        for (const char* id :
+             {"Tech.Castle", "Tech.Foodgatherer", "Tech.FoodStore", "Tech.GrasslandSettlement", "Tech.ForestSettlement",
+              "Tech.MountainSettlement", "Tech.WaterSettlement", "Tech.SwampSettlement", "Tech.BridgeBuilding",
+              "Tech.TunnelBuilding", "Tech.TradeNetwork", "Tech.Bookbinder"}) {
+            Require(techs.contains(id), "research", id, "the game asks for it");
+        }
+        std::set<BuildingType> unlocked(std::begin(kUnlockedWithoutResearch), std::end(kUnlockedWithoutResearch));
+        std::set<BuildingType> capped;
+        for (const auto& [id, tech] : techs) {
+            const auto require = [&, row = std::string_view(id)](bool holds, std::string_view rule) {
+                Require(holds, "research", row, rule);
+            };
+            require(!tech.Cost.empty() && tech.Cost[0][ResourceType::Science] > 0, "research costs science");
+            require(tech.Tier >= 1 && tech.Tier <= 5, "the tier must be 1 to 5");
+            for (const std::string& other : tech.Prereq)
+                require(techs.contains(other), "it needs the unknown research " + other);
+            if (!tech.LevelUnlock.empty())
+                require(capped.insert(tech.Building).second, "another research caps the building already");
+            if (tech.Type != TechType::Adjacency && tech.Type != TechType::TileUnlock) unlocked.insert(tech.Building);
+        }
+        for (const auto& [kind, costs] : data_.BuildCostBaseTable) {
+            const bool isVariant = NameOf(kind).find("East") != std::string_view::npos ||
+                                   NameOf(kind).find("West") != std::string_view::npos;
+            Require(isVariant || unlocked.contains(kind), "research", NameOf(kind), "nothing unlocks the building");
+        }
+        Require(data_.TechtreeBasicUpgradeData.Data.size() == kLevelRows + 1, "research-levels", "100",
+                "levels 0 to 100 are needed");
+    }
+
+    void Governors() {
+        Require(data_.GovernorTraitLevelCost.size() == data_.GovernorTraitLevelScale.size() + 1, "governor-levels", "1",
+                "every level from 1 on needs a scale");
+        Require(data_.UniIntake.size() == kLevelRows, "intake", "100", "levels 1 to 100 are needed");
+        const auto& radius = data_.CastleRadiusIncreaseLevels;
+        Require(!radius.empty() && radius.front() > 21 && std::ranges::is_sorted(radius), "constants",
+                "CastleRadiusIncreaseLevels", "the levels must rise, from above 21 on");
+
+        for (const auto& [id, trait] : data_.GovernorTraits) {
+            const auto require = [&, row = std::string_view(id)](bool holds, std::string_view rule) {
+                Require(holds, "traits", row, rule);
+            };
+            require(id.size() > 4 && std::string_view("FMSA").find(id[4]) != std::string_view::npos,
+                    "the fifth letter is the class");
+            require(trait.Min >= 1.1f && trait.Min < trait.Median && trait.Median < trait.Max,
+                    "from 1.1 on: min < median < max");
+            require(!trait.TerrainFilter.empty() || !trait.BuildingFilter.empty(), "it acts on nothing");
+            const bool isTransport = trait.Effect == GovernorTrait::EffectType::Transport;
+            require(isTransport || trait.Effect == GovernorTrait::EffectType::Production,
+                    "nothing shows this effect to the player");
+            for (const BuildingType kind : trait.BuildingFilter) {
+                require(Contains(kTransportTargets, kind) == isTransport, "the effect does not fit " + ToString(kind));
+            }
+        }
+        for (const char* id : {"Dt.FoodGov", "Dt.MatGov", "Dt.SciGov"}) {
+            const auto* table = data_.GovernorTraitSpawnTableData.Find(id);
+            int always = 0, weighted = 0;
+            for (const GovernorTraitSpawnEntry& entry : table ? *table : std::vector<GovernorTraitSpawnEntry>{}) {
+                Require(data_.GovernorTraits.contains(entry.TraitId), "trait-spawns", id,
+                        "unknown trait " + entry.TraitId);
+                if (entry.MinMap <= 1) ++(entry.Weight <= 0 ? always : weighted);
+            }
+            Require(always == 1 && weighted >= 6, "trait-spawns", id, "map 1 needs one fixed and six drawn traits");
+        }
+    }
+
+    void Villages() {
+        const auto& byMap = data_.NeutralVillageData.NeutralVillageByMapTier;
+        Require(byMap.size() == data_.MapCampaign.Maps.size(), "villages", "1", "each map needs its villages");
+        for (size_t i = 0; i < byMap.size() && i < data_.MapCampaign.Maps.size(); ++i) {
+            const std::string map = std::to_string(i + 1);
+            Require(byMap[i].VillageCenterLevel >= 1, "villages", map, "the centre needs a level");
+            for (const auto& [place, id] : data_.MapCampaign.Maps[i].VillageId) {
+                const auto at = static_cast<size_t>(id);
+                const bool isThere =
+                    at < byMap[i].QuestDemandMapStart.size() && byMap[i].QuestDemandMapStart[at].Count() == 3;
+                Require(isThere, "villages", map,
+                        "village " + std::to_string(id) + " needs demands in all three categories");
+            }
+        }
+    }
+
+    void Items() {
+        static constexpr const char* kNeeded[] = {
+            "Lc.Green.1",    "Lc.Blue.2",     "Lc.Purple.3",         "Lc.Govtools.Free.1",  "Lc.Govtools.Gems.2",
+            "Tb.Prd.All.1",  "Tb.Prd.All.2",  "Tb.Prd.All.3",        "Tb.Trn.All.1",        "Cof.Food.1",
+            "Cof.Food.2",    "Cof.Food.3",    "Cof.Mat.1",           "Cof.Sci.1",           "Pu.Prd.Food.1",
+            "Pu.Prd.Food.2", "Pu.Prd.Food.3", "Misc.2ndGovToolDrop", "Misc.SetGovernorTime"};
+        for (const char* id : kNeeded) Require(data_.ItemDefinitions.contains(id), "items", id, "the game asks for it");
+        for (const auto& [id, item] : data_.ItemDefinitions) {
+            Require(item->GemPrice >= 0, "items", id, "the price must be 0 or more");
+            if (const auto* chest = dynamic_cast<const ItemInfoLChest*>(item.get())) {
+                Require(data_.LootTableData.contains(chest->DropTableId), "items", id,
+                        "unknown table " + chest->DropTableId);
+                const bool isFine =
+                    chest->PermaGuaranteeTable.empty() ||
+                    (chest->PermaGuaranteeInterval > 0 && data_.LootTableData.contains(chest->PermaGuaranteeTable));
+                Require(isFine, "items", id, "the guarantee needs an interval and a table");
+            }
+            if (const auto* upgrade = dynamic_cast<const ItemInfoPermaUpgrade*>(item.get())) {
+                Require(upgrade->Type != ResourceUpgradeType::AP && upgrade->Type != ResourceUpgradeType::AT, "items",
+                        id, "an upgrade is for one category");
+            }
+        }
+        Require(data_.DailyRewardData.size() == 30, "daily-rewards", "30", "the calendar has 30 days");
+    }
+
+    void Loot() {
+        for (const auto& [table, entries] : data_.LootTableData) {
+            Require(table.starts_with('D'), "loot", table, "the name of a table begins with D");
+            for (const DropTableEntry& entry : entries) {
+                const bool isKnown =
+                    data_.LootTableData.contains(entry.DropId) || data_.ItemDefinitions.contains(entry.DropId);
+                Require(isKnown && !entry.DropId.starts_with("Misc"), "loot", table, "it cannot hold " + entry.DropId);
+            }
+            std::set<std::string> path;
+            Require(!LeadsBack(table, path), "loot", table, "the table holds itself");
+        }
+    }
+
+    bool LeadsBack(const std::string& table, std::set<std::string>& path) const {
+        const auto* entries = data_.LootTableData.Find(table);
+        if (!entries) return false;
+        if (!path.insert(table).second) return true;
+        const bool leads =
+            std::ranges::any_of(*entries, [&](const DropTableEntry& entry) { return LeadsBack(entry.DropId, path); });
+        path.erase(table);
+        return leads;
+    }
+
+    const BalanceData& data_;
+    std::vector<std::string> breaches_;
+};
+
+}  // namespace
+
+std::vector<std::string> FindBreaches(const BalanceData& data) { return Checker(data).Run(); }
+
+}  // namespace balance
