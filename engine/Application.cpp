@@ -14,6 +14,7 @@
 #include "engine/device/Image.h"
 #include "engine/device/Window.h"
 #include "engine/input/Input.h"
+#include "engine/input/InputScript.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Scenes.h"
 #include "engine/storage/Files.h"
@@ -79,7 +80,13 @@ void WaitForFrame() {
     if (early > 0) std::this_thread::sleep_for(std::chrono::duration<double>(early));
 }
 
+InputScript ReadScript(const std::filesystem::path& file) {
+    if (file.empty()) return InputScript("");
+    return InputScript(Files::Read(file).value_or(""));
+}
+
 void Play(const Options& options) {
+    InputScript script = ReadScript(options.script);
     const Clock& clock = Clock::Main();
     const auto draw = options.headless ? std::function<void()>() : Renderer::Draw;
     for (int64_t frame = 1; !quits && !Input::WantsToQuit(); ++frame) {
@@ -91,7 +98,10 @@ void Play(const Options& options) {
             TellChangesOfWindow();
         }
         if (frame == options.frames) break;
+        script.Step(clock.UnscaledDelta());
+        if (!options.script.empty() && script.IsDone()) break;
     }
+    if (!script.Problem().empty()) throw std::runtime_error(script.Problem());
 }
 
 void SavePicture(const std::filesystem::path& file) {
@@ -115,7 +125,7 @@ int Application::Run(int argumentCount, char** arguments, const Game& game) {
         return 0;
     }
     Open(options, game);
-    if (Guarded("the start of the game", game.start)) Play(options);
+    if (Guarded("the start of the game", game.start)) Guarded("the game's frames", [&] { Play(options); });
     if (!options.screenshot.empty()) Guarded("the screenshot", [&] { SavePicture(options.screenshot); });
     Scenes::TellQuit();
     Scenes::UnloadAll();

@@ -30,6 +30,11 @@ void ReadScreenshot(Options& options, std::string_view text) {
         throw std::invalid_argument("a file in a folder that exists");
 }
 
+void ReadScript(Options& options, std::string_view text) {
+    options.script = std::filesystem::absolute(text);
+    if (!std::filesystem::is_regular_file(options.script)) throw std::invalid_argument("a file that exists");
+}
+
 void ReadData(Options& options, std::string_view text) {
     std::error_code error;
     options.data = std::filesystem::absolute(text, error);
@@ -48,6 +53,7 @@ constexpr Option kOptions[] = {
     {"--frames", "N", "stop after N frames of 1/60 s; such a run can be repeated exactly",
      [](Options& options, std::string_view value) { options.frames = ToNumber<int64_t>(value, 1, 1'000'000'000); }},
     {"--screenshot", "FILE", "write the last frame as a PNG picture", ReadScreenshot},
+    {"--script", "FILE", "play the taps and keys that are written there, then stop", ReadScript},
     {"--data", "DIR", "keep preferences and saves there", ReadData},
     {"--seed", "N", "start the random numbers there",
      [](Options& options, std::string_view value) { options.seed = ToNumber<uint32_t>(value, 0, UINT32_MAX); }},

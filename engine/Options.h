@@ -12,6 +12,7 @@ struct Options {
     bool headless = false;
     int64_t frames = 0;  // 0 runs until the player quits
     std::filesystem::path screenshot;
+    std::filesystem::path script;
     std::filesystem::path data;
     std::optional<uint32_t> seed;
     int width = 720, height = 1280;

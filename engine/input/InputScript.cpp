@@ -6,9 +6,11 @@
 #include <sstream>
 #include <stdexcept>
 
+#include "engine/device/Image.h"
 #include "engine/device/Window.h"
 #include "engine/input/Input.h"
 #include "engine/render/Camera.h"
+#include "engine/render/Renderer.h"
 #include "engine/scene/Scenes.h"
 
 namespace engine {
@@ -145,6 +147,10 @@ struct InputScript::Verb {
             SDL_PushEvent(&event);
         }
     }
+    static void SavePicture(const Order& order, Phase phase, float) {
+        if (phase == Phase::Begin && !SavePng(Renderer::TakePicture(), order.text))
+            throw std::runtime_error("cannot write " + order.text);
+    }
     static void Wait(const Order&, Phase, float) {}
 };
 
@@ -159,6 +165,7 @@ constexpr InputScript::Verb InputScript::kVerbs[] = {
     {"key", Verb::Takes::Text, 0, false, Verb::PressKey},
     {"type", Verb::Takes::Text, 0, false, Verb::Type},
     {"wait", Verb::Takes::ObjectOrSeconds, 0, false, Verb::Wait},
+    {"picture", Verb::Takes::Text, 0, false, Verb::SavePicture},
 };
 
 InputScript::Order InputScript::Parse(std::string_view text) {

@@ -22,6 +22,7 @@ namespace engine {
 ///     key Back                     or Enter, Tab, Backspace, Delete, Left, Right, Up, Down, or a character
 ///     type Hello                   the rest of the line
 ///     wait 0.5                     seconds, or an object
+///     picture shot.png             saves what can be seen
 class InputScript {
 public:
     /// Throws when a line cannot be read; the message names it.
