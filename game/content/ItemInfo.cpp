@@ -1,6 +1,5 @@
 #include "game/content/ItemInfo.h"
 
-#include "game/content/TxProductIdExt.h"
 #include "game/lib/Schema.h"
 
 namespace game {
@@ -48,14 +47,11 @@ void ItemInfoRemoveTrait::Describe(Schema& d) {
     ItemInfo::Describe(d);
     d.Class("Code.ContentData.ItemInfoRemoveTrait");
 }
-GovernorClass ItemInfoRemoveTrait::GovernorClass() const { return TxProductIdExt::GetGovernorClass(Id); }
 
 void ItemInfoReroll::Describe(Schema& d) {
     ItemInfo::Describe(d);
     d.Class("Code.ContentData.ItemInfoReroll");
 }
-GovernorClass ItemInfoReroll::GovernorClass() const { return TxProductIdExt::GetGovernorClass(Id); }
-int ItemInfoReroll::LuckFactor() const { return TxProductIdExt::GetRerollLuck(Id); }
 
 void DailyRewardEntry::Describe(Schema& d) {
     d("G", Gems);

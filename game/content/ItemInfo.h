@@ -7,7 +7,7 @@ namespace game {
 
 class Schema;
 
-/// Something that the shop sells or a chest holds. Its id says much about it: "Uproll.v1.3.F.AllT.2".
+/// Something that the shop sells or a chest holds. TxProductIdExt reads what its id says about it.
 struct ItemInfo {
     std::string Id;
     int GemPrice = 0;
@@ -53,21 +53,13 @@ struct ItemInfoPermaUpgrade : ItemInfo {
     void Describe(Schema& d);
 };
 
-/// Takes a trait from a governor.
+/// Takes a trait from a governor. How gently, its id tells.
 struct ItemInfoRemoveTrait : ItemInfo {
-    game::GovernorClass GovernorClass() const;
-    /// The other traits keep their degrees.
-    bool IsGentle() const { return Id.ends_with('3'); }
-
     void Describe(Schema& d);
 };
 
-/// Rolls the traits of a governor again.
+/// Rolls the traits of a governor again. Which ones and with how much luck, its id tells.
 struct ItemInfoReroll : ItemInfo {
-    game::GovernorClass GovernorClass() const;
-    int LuckFactor() const;
-    bool AllTraits() const { return Id.find(".AllT") != std::string::npos; }
-
     void Describe(Schema& d);
 };
 

@@ -6,12 +6,16 @@
 #include <set>
 #include <stdexcept>
 
+#include "engine/storage/Preferences.h"
 #include "engine/storage/Resources.h"
 #include "game/lib/StringExt.h"
+#include "game/lib/Text.h"
 
 namespace game {
 
 namespace {
+
+constexpr std::string_view kChosenLanguage = "Language";  // a preference
 
 int OneOrMany(int n) { return n != 1; }
 int UpToOneOrMany(int n) { return n > 1; }
@@ -65,8 +69,11 @@ Localisation& Localisation::Main() {
             texts->AddLanguage({code, std::string(fields[1]), fields.size() < 3 || fields[2] != "off"}, *file);
         }
         if (texts->languages_.empty()) throw std::runtime_error("locale/languages.tsv lists no language");
+        texts->SetCurrent(engine::Preferences::Main().GetString(kChosenLanguage));
         return texts;
     }();
+    static const engine::Subscription remembering = main->onLanguageChanged.Subscribe(
+        [] { engine::Preferences::Main().SetString(kChosenLanguage, main->Current().code); });
     return *main;
 }
 
@@ -128,7 +135,7 @@ void Localisation::CheckLoca() const {
             if (!languages_[i].enabled) continue;
             const std::string& text = texts[i].empty() ? texts[0] : texts[i];
             if (std::ranges::count(text, '{') != std::ranges::count(text, '}')) {
-                throw std::runtime_error("Mismatch in " + term + " for " + text);
+                throw std::runtime_error(Format("Mismatch in {0} for {1}", term, text));
             }
             const auto placeholders = PlaceholdersOf(text);
             if (i == 0) expected = placeholders;
@@ -137,8 +144,8 @@ void Localisation::CheckLoca() const {
             if (different.empty()) continue;
             std::string names;
             for (const std::string_view name : different) (names += names.empty() ? "" : ", ") += name;
-            throw std::runtime_error("Unused variable in " + term + ": " + names + " Langs " + languages_[0].code +
-                                     " " + languages_[i].code);
+            throw std::runtime_error(Format("Unused variable in {0}: {1} Langs {2} {3}", term, names,
+                                            languages_[0].code, languages_[i].code));
         }
     }
 }

@@ -18,7 +18,8 @@ public:
         bool enabled = true;
     };
 
-    /// The game's texts, read at first use from the languages that assets/locale/languages.tsv lists.
+    /// The game's texts, read at first use from the languages that assets/locale/languages.tsv lists. The player's
+    /// choice of language is kept in the preferences.
     static Localisation& Main();
 
     /// `file` holds the texts. Throws at the first line that is damaged or translates an unknown term.
