@@ -54,7 +54,16 @@ void RunPass(Pass pass, const PassView& view) {
     Guarded("drawing", [&] { passes[static_cast<size_t>(pass)].Raise(view); });
 }
 
-void DrawWorld(const Camera& camera, RenderTarget& target, const PassView& pass) {
+/// Without a graphics card the processor draws, at a few frames a second. Then what moves is drawn more simply.
+bool DrawsOnProcessor() {
+    static const bool result = [] {
+        const std::string_view driver = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+        return driver.find("llvmpipe") != driver.npos || driver.find("softpipe") != driver.npos;
+    }();
+    return result;
+}
+
+void DrawWorld(const Camera& camera, RenderTarget& target, const PassView& pass, ShadowQuality quality) {
     const Vector3 focus = MeetHeight(camera.ViewportRay({0.5f, 0.5f}), 0, 100);
     const ShadowBox shadows = BoxInView(camera, focus);
     static MeshList list;
@@ -63,20 +72,20 @@ void DrawWorld(const Camera& camera, RenderTarget& target, const PassView& pass)
     list.Upload();
 
     WorldView view{pass.toClip, focus};
-    DrawShadowMap(shadows, list, view);
+    DrawShadowMap(shadows, list, view, quality);
     target.Begin(Light::Main().haze);
     SetUpFor(Pass::World);
     list.Draw(view);
     RunPass(Pass::World, pass);
 }
 
-RenderTarget& DrawFrame() {
+RenderTarget& DrawFrame(bool simply) {
     static RenderTarget target;
     PassView view{std::max(Window::Main().Width(), 1), std::max(Window::Main().Height(), 1)};
-    target.Prepare(view.width, view.height, wantedSamples);
+    target.Prepare(view.width, view.height, simply ? 0 : wantedSamples);
     if (const Camera* camera = Camera::Main()) {
         view.toClip = camera->WorldToClip();
-        DrawWorld(*camera, target, view);
+        DrawWorld(*camera, target, view, simply ? ShadowQuality::Rough : ShadowQuality::Fine);
     } else {
         target.Begin(Light::Main().haze);
     }
@@ -108,11 +117,11 @@ void Renderer::Look() {
 
 void Renderer::Draw() {
     if (!Window::Main().CanDraw()) return;
-    DrawFrame().CopyToWindow();
+    DrawFrame(DrawsOnProcessor()).CopyToWindow();
     Window::Main().Present();
 }
 
-Image Renderer::TakePicture() { return Window::Main().CanDraw() ? DrawFrame().Read() : Image(); }
+Image Renderer::TakePicture() { return Window::Main().CanDraw() ? DrawFrame(false).Read() : Image(); }
 
 void Renderer::SetSamples(int samples) { wantedSamples = samples; }
 

@@ -9,7 +9,7 @@
 namespace engine {
 namespace {
 
-constexpr int kMapSize = 4096;
+constexpr float kMostTexels = 4096;
 constexpr float kSoftWidth = 0.065f;  // over which a shadow's edge fades, in the world
 constexpr float kGap = 0.05f;         // how far behind its caster a shadow begins: small ledges throw none
 constexpr int kTaps = 5;              // in a row, as the mesh shader does it
@@ -19,9 +19,9 @@ struct Map {
     GLuint texture = 0, framebuffer = 0;
     GLint size = 0;
 
-    Map() {
+    explicit Map(int wantedSize) {
         glGetIntegerv(GL_MAX_TEXTURE_SIZE, &size);
-        size = std::min(size, kMapSize);
+        size = std::min(size, wantedSize);
         glGenTextures(1, &texture);
         glBindTexture(GL_TEXTURE_2D, texture);
         glTexImage2D(GL_TEXTURE_2D, 0, GL_DEPTH_COMPONENT24, size, size, 0, GL_DEPTH_COMPONENT, GL_UNSIGNED_INT,
@@ -37,9 +37,13 @@ struct Map {
         glDrawBuffer(GL_NONE);
         glReadBuffer(GL_NONE);
     }
-    static const Map& Main() {
-        static const Map map;
-        return map;
+    static const Map& Of(ShadowQuality quality) {
+        if (quality == ShadowQuality::Rough) {
+            static const Map rough(1024);
+            return rough;
+        }
+        static const Map fine(4096);
+        return fine;
     }
 };
 
@@ -58,7 +62,7 @@ ShadowBox::ShadowBox(std::span<const Vector3> points) {
 
     const Vector3 extent = high - low;
     size_ = std::ceil((std::max({extent.x, extent.y, extent.z}) + 2 * kSoftWidth) / kSizeStep) * kSizeStep;
-    const float texel = size_ / kMapSize;
+    const float texel = size_ / kMostTexels;
     const float x = std::round((low.x + high.x) / 2 / texel) * texel,
                 y = std::round((low.y + high.y) / 2 / texel) * texel;
     const float k = 2 / size_;
@@ -72,8 +76,8 @@ bool ShadowBox::Touches(Vector3 center, float radius) const {
     return std::abs(place.x) < reach && std::abs(place.y) < reach;
 }
 
-void DrawShadowMap(const ShadowBox& box, const MeshList& list, WorldView& view) {
-    const Map& map = Map::Main();
+void DrawShadowMap(const ShadowBox& box, const MeshList& list, WorldView& view, ShadowQuality quality) {
+    const Map& map = Map::Of(quality);
     glBindFramebuffer(GL_FRAMEBUFFER, map.framebuffer);
     glViewport(0, 0, map.size, map.size);
     glDepthMask(GL_TRUE);

@@ -23,7 +23,10 @@ private:
     float size_ = 1;
 };
 
+enum class ShadowQuality { Fine, Rough };
+
 /// Draws the shadow map and tells the view how to read it.
-void DrawShadowMap(const ShadowBox& box, const MeshList& list, WorldView& view);
+void DrawShadowMap(const ShadowBox& box, const MeshList& list, WorldView& view,
+                   ShadowQuality quality = ShadowQuality::Fine);
 
 }  // namespace engine
