@@ -7,7 +7,8 @@ flat in vec2 slope;
 uniform sampler2DShadow shadowMap;
 uniform mat4 toShadowMap;
 uniform float shadowSoftness;
-uniform vec4 lowland;  // the colour of low land, and how much of it a unit of height brings
+uniform vec4 lowland;  // its colour, and how much of it the lowest land takes on
+uniform float lowest;
 uniform vec4 haze;     // its colour, and whether there is any
 uniform vec3 focus;
 uniform vec2 hazeRange;
@@ -37,7 +38,7 @@ void main() {
     vec3 light = shade;
     if (sunshine != vec3(0)) light += sunshine * sunlit();
     vec3 color = paint * light + added;
-    color = mix(color, lowland.rgb, clamp(position.y * lowland.a, 0.0, 1.0));
+    color = mix(color, lowland.rgb, lowland.a * clamp(position.y / lowest, 0.0, 1.0));
     float distance = length(position.xz - focus.xz);
     color = mix(color, haze.rgb, haze.a * clamp((distance - hazeRange.x) / (hazeRange.y - hazeRange.x), 0.0, 1.0));
     result = vec4(color, 1);

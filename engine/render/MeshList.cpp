@@ -45,7 +45,7 @@ Vector4 Pack(Vector3 v, float w = 0) { return {v.x, v.y, v.z, w}; }
 void SetView(Shader& shader, const WorldView& view) {
     static const ParameterId toClip("toClip"), toShadowMap("toShadowMap"), shadowSoftness("shadowSoftness");
     static const ParameterId toSun("toSun"), sun("sun"), sky("sky"), ground("ground");
-    static const ParameterId lowland("lowland"), haze("haze"), focus("focus"), hazeRange("hazeRange"),
+    static const ParameterId lowland("lowland"), haze("haze"), focus("focus"), hazeRange("hazeRange"), lowest("lowest"),
         lowestShown("lowestShown");
     static const ParameterId meshes("meshes"), instances("instances"), shadowMap("shadowMap");
     const Light& light = Light::Main();
@@ -56,7 +56,8 @@ void SetView(Shader& shader, const WorldView& view) {
     shader.Set(sun, Pack(light.sun));
     shader.Set(sky, Pack(light.sky));
     shader.Set(ground, Pack(light.ground));
-    shader.Set(lowland, Pack(light.lowland.WithAlpha(view.hasHaze ? light.lowlandShare / light.lowest : 0)));
+    shader.Set(lowland, Pack(light.lowland.WithAlpha(view.hasHaze ? light.lowlandShare : 0)));
+    shader.Set(lowest, light.lowest);
     shader.Set(haze, Pack(light.haze.WithAlpha(view.hasHaze ? 1 : 0)));
     shader.Set(focus, Pack(view.focus));
     shader.Set(hazeRange, Vector4{light.hazeStart, light.hazeEnd});

@@ -45,7 +45,7 @@ void SetUpFor(Pass pass) {
     glDisable(GL_SCISSOR_TEST);
     glEnable(GL_BLEND);
     glBlendFunc(GL_ONE, GL_ONE_MINUS_SRC_ALPHA);
-    glDepthMask(pass == Pass::World);
+    glDepthMask(GL_FALSE);
     (pass == Pass::World ? glEnable : glDisable)(GL_DEPTH_TEST);
 }
 
@@ -75,6 +75,7 @@ void DrawWorld(const Camera& camera, RenderTarget& target, const PassView& pass,
     DrawShadowMap(shadows, list, view, quality);
     target.Begin(Light::Main().haze);
     SetUpFor(Pass::World);
+    glDepthMask(GL_TRUE);
     list.Draw(view);
     RunPass(Pass::World, pass);
 }

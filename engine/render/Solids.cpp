@@ -189,23 +189,23 @@ const SolidKind* SolidKind::Find(std::string_view name) {
 
 void AppendGround(std::vector<MeshVertex>& out, Color top, Color lip, Color side) {
     struct Band {
-        float radius, from, to;
-        float lowerRadius;
+        float upperRadius, upper, lowerRadius, lower;
         Paint paint;
     };
+    constexpr float kDeepest = -5;  // nobody looks under the land through the gaps between tiles
     const auto darker = [&](float brightness) { return Paint{Lerp({0, 0, 0}, side, brightness)}; };
     const std::array<Band, 5> bands{{
-        {.925f, 0, -.055f, .985f, {lip}},
-        {.985f, -.055f, -.17f, .985f, {lip}},
-        {.97f, -.17f, -.6f, .97f, darker(.97f)},
-        {.97f, -.6f, -1.2f, .97f, darker(.89f)},
-        {.97f, -1.2f, -2, .97f, darker(.79f)},
+        {.925f, 0, .985f, -.055f, {lip}},
+        {.985f, -.055f, .985f, -.17f, {lip}},
+        {.97f, -.17f, .97f, -.6f, darker(.97f)},
+        {.97f, -.6f, .97f, -1.2f, darker(.89f)},
+        {.97f, -1.2f, .97f, kDeepest, darker(.79f)},
     }};
     const Matrix4 place;
     Faces faces(out, place, {0, -1, 0});
-    faces.Lid(Circle(6, bands[0].radius, 0, 0.5f), {top});
-    for (const Band& band : bands)
-        faces.Between(Circle(6, band.lowerRadius, band.to, 0.5f), Circle(6, band.radius, band.from, 0.5f), band.paint);
+    faces.Lid(Circle(6, bands[0].upperRadius, 0, 0.5f), {top});
+    for (const auto& [upperRadius, upper, lowerRadius, lower, paint] : bands)
+        faces.Between(Circle(6, lowerRadius, lower, 0.5f), Circle(6, upperRadius, upper, 0.5f), paint);
 }
 
 }  // namespace engine

@@ -16,17 +16,17 @@ namespace {
 /// What one pass of the renderer shows.
 struct Layer {
     PaintBatch batch;
-    PaintPass pass;
     Subscription drawing;
 
-    Layer(Atlas& atlas, Pass when) : pass(atlas) {
-        drawing = Renderer::Join(when, [this](const PassView& view) { pass.Draw(batch, view.toClip); });
+    explicit Layer(Pass when) {
+        drawing = Renderer::Join(when, [this](const PassView& view) { Interface::Draw(batch, view.toClip); });
     }
 };
 
 struct State {
     Atlas atlas;
-    Layer screen{atlas, Pass::Screen}, world{atlas, Pass::Map};
+    PaintPass pass{atlas};
+    Layer screen{Pass::Screen}, world{Pass::Map};
     std::vector<Canvas*> canvases;  // in drawing order
     Vector2 screenSize{720, 1280};
     Edges covered;
@@ -95,6 +95,7 @@ void Interface::Update() {
 
 const PaintBatch& Interface::Batch(Canvas::Space space) { return Get().LayerOf(space).batch; }
 Atlas& Interface::Atlas() { return Get().atlas; }
+void Interface::Draw(const PaintBatch& batch, const Matrix4& toClip) { Get().pass.Draw(batch, toClip); }
 
 CanvasPart* Interface::Hit(Vector2 pixel) {
     const auto& canvases = Get().canvases;

@@ -21,6 +21,8 @@ public:
     static const PaintBatch& Batch(Canvas::Space space);
     /// With every picture and letter that the batches show.
     static engine::Atlas& Atlas();
+    /// Draws one more batch of pictures and letters, inside a pass of the renderer.
+    static void Draw(const PaintBatch& batch, const Matrix4& toClip);
 
     /// The topmost part under a pixel that takes touches; none where the map shows.
     static CanvasPart* Hit(Vector2 pixel);

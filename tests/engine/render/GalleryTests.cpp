@@ -9,7 +9,9 @@
 #include "engine/render/LineRenderer.h"
 #include "engine/render/MeshLibrary.h"
 #include "engine/render/MeshPicture.h"
+#include "engine/render/Particles.h"
 #include "engine/render/Renderer.h"
+#include "engine/render/SpriteRenderer.h"
 #include "engine/scene/Scenes.h"
 
 namespace engine {
@@ -129,6 +131,27 @@ Camera* PutCamera(Vector3 focus) {
     return object->Add<Camera>();
 }
 
+/// The sign of a rare good on a tile, facing up.
+void PutSign(const char* picture, Vector3 place) {
+    SceneObject* object = SceneObject::Create("sign");
+    object->SetLocalPosition(place);
+    object->SetLocalRotation(Quaternion::AroundAxis({1, 0, 0}, 90));
+    object->SetLocalScale({0.7f, 0.7f, 0.7f});
+    object->Add<SpriteRenderer>()->SetPicture(picture);
+}
+
+/// The rim of a chosen tile.
+void PutRing(int x, int y, float height) {
+    std::vector<Vector3> corners;
+    for (int i = 0; i <= 6; ++i) {
+        const float angle = (static_cast<float>(i) + 0.5f) * std::numbers::pi_v<float> / 3;
+        corners.push_back(PlaceOf(x, y, height) + 0.955f * Vector3{std::cos(angle), 0, std::sin(angle)});
+    }
+    auto* ring = SceneObject::Create("ring")->Add<LineRenderer>();
+    ring->SetColor(Color::Hex(0xFFD23C));
+    ring->SetPoints(corners);
+}
+
 class GalleryTests : public testing::Test {
 protected:
     GalleryTests() {
@@ -175,6 +198,22 @@ TEST_F(GalleryTests, TheRealmInItsLight) {
     EXPECT_THAT(At(picture, PlaceOf(0, -2, -0.18f) + Vector3{-0.45f, 0, -0.78f}), IsAbout(Color::Hex(0xFFF6DC)))
         << "the border";
     EXPECT_LT(At(picture, PlaceOf(0, 0, 0) + Vector3{0.84f, 0, 0.1f}).g, grass.g * 0.8f) << "the castle's shadow";
+}
+
+TEST_F(GalleryTests, SignsAndSparksInTheWorld) {
+    PutRealm();
+    PutRing(0, 3, kClaimable);
+    const Vector3 sea = PlaceOf(1, -3, kClaimable + 0.02f);
+    PutSign("Hardwood", sea);
+    SceneObject* fire = SceneObject::Create("fire");
+    fire->SetLocalPosition({0, 1.2f, -1});
+    const auto* sparks = fire->Add<Particles>();
+    PutCamera({0.35f, 0, -0.5f});
+    for (int i = 0; i < 60; ++i) RunFrame();
+    EXPECT_GT(sparks->Count(), 10);
+    const Image picture = Renderer::TakePicture();
+    Save(picture, "signs");
+    EXPECT_GT(At(picture, sea).r, At(picture, sea).b) << "a brown sign on blue water";
 }
 
 TEST_F(GalleryTests, EveryTileAsAPicture) {
