@@ -45,6 +45,7 @@ bool Window::OpenWithContext(const Options& options) {
         if (SDL_VideoInit(unseen ? "offscreen" : nullptr) != 0 && SDL_VideoInit("offscreen") != 0)
             return Failed("No window");
     }
+    isSeen_ = std::string_view(SDL_GetCurrentVideoDriver()) != "offscreen";
     // One more user than there are windows: the driver stays loaded, so that a leak checker can name what it finds.
     if (SDL_GL_LoadLibrary(nullptr) != 0) return Failed("No OpenGL");
 

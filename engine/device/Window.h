@@ -22,6 +22,9 @@ public:
     /// Whether there is a graphics context.
     bool CanDraw() const { return context_ != nullptr; }
 
+    /// Whether somebody can look at it.
+    bool IsSeen() const { return isSeen_; }
+
     // In pixels, as of now: the player resizes the window freely.
     int Width() const;
     int Height() const;
@@ -41,6 +44,7 @@ private:
 
     void* window_ = nullptr;
     void* context_ = nullptr;
+    bool isSeen_ = false;
     int width_ = 0, height_ = 0;  // without a real window
 };
 

@@ -2,6 +2,7 @@
 #include <array>
 
 #include "engine/base/Math.h"
+#include "engine/render/Mesh.h"
 
 namespace engine {
 
@@ -21,10 +22,15 @@ public:
         }
     }
 
-    /// Also true for some spheres just outside of its edges.
+    // Both are also true for some that lie just outside of its edges.
     bool Sees(Vector3 center, float radius) const {
         for (const auto& [inward, distance] : planes_)
             if (Dot(inward, center) + distance < -radius) return false;
+        return true;
+    }
+    bool Sees(const Bounds& box) const {
+        for (const auto& [inward, distance] : planes_)
+            if (Dot(inward, box.center) + distance < -box.ReachAlong(inward)) return false;
         return true;
     }
 

@@ -22,6 +22,11 @@ struct Bounds {
     Vector3 center, extents;  // the extents are half its size
 
     std::array<Vector3, 8> Corners() const;
+    /// From the centre to the farthest corner in this direction.
+    float ReachAlong(Vector3 direction) const {
+        return std::abs(direction.x) * extents.x + std::abs(direction.y) * extents.y +
+               std::abs(direction.z) * extents.z;
+    }
 };
 
 /// Flat triangles, three vertices each. They lie in the store that all meshes share, in chunks of one size.

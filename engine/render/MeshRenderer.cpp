@@ -29,9 +29,7 @@ Bounds MeshRenderer::WorldBounds() const {
     if (!mesh_) return {};
     const Matrix4& place = Object().LocalToWorld();
     const auto extent = [&](size_t row) {
-        const Vector3 extents = mesh_->Box().extents;
-        return std::abs(place.m[row]) * extents.x + std::abs(place.m[4 + row]) * extents.y +
-               std::abs(place.m[8 + row]) * extents.z;
+        return mesh_->Box().ReachAlong({place.m[row], place.m[4 + row], place.m[8 + row]});
     };
     return {place.TransformPoint(mesh_->Box().center), {extent(0), extent(1), extent(2)}};
 }
@@ -46,9 +44,7 @@ void MeshRenderer::FollowObject() {
     isPlaced_ = true;
     placementVersion_ = version;
     instance_.Place(place);
-    const Bounds bounds = WorldBounds();
-    center_ = bounds.center;
-    radius_ = bounds.extents.Length();
+    bounds_ = WorldBounds();
 }
 
 }  // namespace engine

@@ -43,8 +43,7 @@ private:
     bool isPlaced_ = false;
     uint32_t placementVersion_ = 0;
     MeshInstance instance_;
-    Vector3 center_;
-    float radius_ = 0;
+    Bounds bounds_;
 };
 
 }  // namespace engine

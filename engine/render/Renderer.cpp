@@ -118,7 +118,9 @@ void Renderer::Look() {
 
 void Renderer::Draw() {
     if (!Window::Main().CanDraw()) return;
-    DrawFrame(DrawsOnProcessor()).CopyToWindow();
+    const RenderTarget& frame = DrawFrame(DrawsOnProcessor());
+    if (!Window::Main().IsSeen()) return;
+    frame.CopyToWindow();
     Window::Main().Present();
 }
 

@@ -23,7 +23,7 @@ void Scenery::Remove(MeshRenderer& renderer) {
 void Scenery::Look(const Frustum* frustum) {
     for (MeshRenderer* renderer : renderers_) {
         renderer->FollowObject();
-        const bool isVisible = frustum && renderer->mesh_ && frustum->Sees(renderer->center_, renderer->radius_);
+        const bool isVisible = frustum && renderer->mesh_ && frustum->Sees(renderer->bounds_);
         if (isVisible == renderer->isVisible_) continue;
         renderer->isVisible_ = isVisible;
         changes_.push_back({renderer, isVisible});
@@ -39,7 +39,7 @@ void Scenery::Look(const Frustum* frustum) {
 
 void Scenery::List(const ShadowBox& shadows, MeshList& list) const {
     for (const MeshRenderer* renderer : renderers_) {
-        const bool castsShadow = renderer->mesh_ && shadows.Touches(renderer->center_, renderer->radius_);
+        const bool castsShadow = renderer->mesh_ && shadows.Touches(renderer->bounds_);
         if (renderer->isVisible_ || castsShadow)
             list.Add(*renderer->mesh_, renderer->instance_, renderer->material_.get(), renderer->isVisible_,
                      castsShadow);

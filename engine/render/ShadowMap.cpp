@@ -70,10 +70,11 @@ ShadowBox::ShadowBox(std::span<const Vector3> points) {
                 -back.z * k, 0, -x * k, -y * k, (low.z + high.z) / 2 * k, 1}};
 }
 
-bool ShadowBox::Touches(Vector3 center, float radius) const {
-    const Vector3 place = toClip_.TransformPoint(center);
-    const float reach = 1 + radius * 2 / size_;
-    return std::abs(place.x) < reach && std::abs(place.y) < reach;
+bool ShadowBox::Touches(const Bounds& bounds) const {
+    const auto& m = toClip_.m;
+    const Vector3 place = toClip_.TransformPoint(bounds.center);
+    return std::abs(place.x) < 1 + bounds.ReachAlong({m[0], m[4], m[8]}) &&
+           std::abs(place.y) < 1 + bounds.ReachAlong({m[1], m[5], m[9]});
 }
 
 void DrawShadowMap(const ShadowBox& box, const MeshList& list, WorldView& view, ShadowQuality quality) {

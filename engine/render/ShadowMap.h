@@ -12,8 +12,8 @@ public:
     /// Holds all of the points.
     explicit ShadowBox(std::span<const Vector3> points);
 
-    /// Whether something in this sphere can throw a shadow on what the box was made for.
-    bool Touches(Vector3 center, float radius) const;
+    /// Whether something in there can throw a shadow on what the box was made for.
+    bool Touches(const Bounds& bounds) const;
     float Size() const { return size_; }
     /// From the world to the cube, whose sides lie at -1 and 1.
     const Matrix4& ToClip() const { return toClip_; }
