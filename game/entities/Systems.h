@@ -28,6 +28,15 @@ class Systems : public IInitializeSystem, public IExecuteSystem, public ICleanup
 public:
     Systems& Add(std::unique_ptr<ISystem> system);
 
+    /// The group's own system of that class, or none.
+    template <class System>
+    System* Find() const {
+        for (const auto& system : systems_) {
+            if (auto* found = dynamic_cast<System*>(system.get())) return found;
+        }
+        return nullptr;
+    }
+
     void Initialize() override;
     void Execute() override;
     void Cleanup() override;

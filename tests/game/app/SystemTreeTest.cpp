@@ -1,0 +1,140 @@
+#include <gtest/gtest.h>
+
+#include "game/app/FreezableFeature.h"
+#include "game/app/GameClock.h"
+#include "game/app/ProcessWaitingSystem.h"
+#include "game/app/SystemTree.h"
+#include "game/entities/AppStateContext.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/GameEventsContext.h"
+#include "game/entities/GridEntityExt.h"
+
+namespace game {
+namespace {
+
+struct Counter : IExecuteSystem, ICleanupSystem, ITearDownSystem {
+    explicit Counter(std::string& calls) : calls_(calls) {}
+    void Execute() override { calls_ += 'e'; }
+    void Cleanup() override { calls_ += 'c'; }
+    void TearDown() override { calls_ += 't'; }
+    std::string& calls_;
+};
+
+TEST(FreezableFeature, StandsStillWhileASaveIsWritten) {
+    Contexts contexts;
+    std::string calls;
+    FreezableFeature group("Simulation", contexts);
+    group.Add(std::make_unique<Counter>(calls));
+    contexts.appState->ReplaceFreezeSimForSaving(1);
+    group.Initialize();
+    const auto frame = [&] {
+        calls.clear();
+        group.Execute();
+        group.Cleanup();
+        return calls;
+    };
+    EXPECT_EQ(frame(), "ec") << "the freeze is learned from a change only";
+    contexts.appState->ReplaceFreezeSimForSaving(2);
+    EXPECT_EQ(frame(), "");
+    contexts.appState->ReplaceFreezeSimForSaving(0);
+    EXPECT_EQ(frame(), "ec");
+    contexts.appState->ReplaceFreezeSimForSaving(1);
+    contexts.appState->RemoveFreezeSimForSaving();
+    EXPECT_EQ(frame(), "ec");
+
+    group.TearDown();
+    contexts.appState->ReplaceFreezeSimForSaving(1);
+    EXPECT_EQ(frame(), "ec") << "nothing is heard after the tear-down";
+}
+
+TEST(Systems, PausedOnesSkipOnlyTheirExecution) {
+    std::string calls;
+    Systems inner, outer;
+    inner.Add(std::make_unique<Counter>(calls)).Add(std::make_unique<Counter>(calls));
+    inner.SystemsPaused()[1] = true;
+    inner.Execute();
+    inner.Cleanup();
+    inner.TearDown();
+    EXPECT_EQ(calls, "ecctt");
+}
+
+TEST(GameEventsCleanup, EndsEventsAtTheSecondTick) {
+    Contexts contexts;
+    const auto tree = SystemTree::Create(contexts, {.simulationOnly = true, .loadSaveEnabled = false});
+    GameEventsContext& events = *contexts.gameEvents;
+    const auto tick = [&] {
+        events.CreateEntity()->AddTickEvent(1);
+        tree->Execute();
+    };
+    const EntityRef<GameEventsEntity> stored = events.CreateEntity(), leap = events.CreateEntity();
+    leap->AddTimeLeapEvent(10, false, {});
+    tick();
+    tree->Execute();
+    EXPECT_TRUE(stored) << "only ticks count";
+    tick();
+    EXPECT_FALSE(stored);
+    EXPECT_TRUE(leap) << "its consumer ends it";
+}
+
+class Waits : public testing::Test {
+protected:
+    Waits() { game.SetCurrentTime(0); }
+    GameEntity* Wait(float seconds) {
+        GameEntity* entity = game.CreateEntity();
+        GridEntityExt::AddWaitWithTimestampHandleOvershoot(*entity, game, seconds);
+        return entity;
+    }
+    int Waiting() { return game.GetGroup(GameMatcher::Waiting)->count(); }
+
+    Contexts contexts;
+    GameContext& game = *contexts.game;
+    ProcessWaitingSystem system{contexts};
+};
+
+TEST_F(Waits, AFifthOfThemIsLookedAtInEachFrame) {
+    for (int i = 0; i < 20; ++i) Wait(1);
+    game.ReplaceCurrentTime(1.5f);
+    for (int left : {16, 12, 8, 4, 0}) {
+        system.Execute();
+        EXPECT_EQ(Waiting(), left);
+    }
+    Wait(0);
+    system.Execute();
+    EXPECT_EQ(Waiting(), 1) << "the walk ends here; the next one begins after 0.2 seconds";
+    game.ReplaceCurrentTime(1.75f);
+    system.Execute();
+    EXPECT_EQ(Waiting(), 0);
+}
+
+TEST_F(Waits, WhatTookTooLongShortensTheNextWait) {
+    GameEntity* entity = Wait(10);
+    ProcessWaitingSystem::ProcessEntity(*entity, 9.9f);
+    EXPECT_TRUE(entity->isWaiting());
+    ProcessWaitingSystem::ProcessEntity(*entity, 10.5f);
+    EXPECT_FALSE(entity->isWaiting());
+    EXPECT_EQ(entity->waitTimeOvershoot().Amount, 0.5f);
+
+    game.ReplaceCurrentTime(10.5f);
+    GridEntityExt::AddWaitWithTimestampHandleOvershoot(*entity, game, 3);
+    ProcessWaitingSystem::ProcessEntity(*entity, 12.9f);
+    EXPECT_TRUE(entity->isWaiting());
+    ProcessWaitingSystem::ProcessEntity(*entity, 13);
+    EXPECT_FALSE(entity->isWaiting());
+    EXPECT_FALSE(entity->hasWaitTimeOvershoot());
+}
+
+TEST_F(Waits, KeepTheirRemainingTimeWhenTheClockIsRewound) {
+    game.ReplaceCurrentTime(500);
+    GameEntity* entity = Wait(40);
+    game.ReplaceCurrentTime(510);
+    GameClock::RewindTo0(contexts);
+    EXPECT_EQ(game.currentTime().Time, 0);
+    EXPECT_EQ(GameClock::TimeLeft(entity->timestamp(), game.currentTime()), 30);
+    EXPECT_EQ(GameClock::Progress(entity->timestamp(), game.currentTime()), 0.25f);
+    system.Execute();
+    EXPECT_TRUE(entity->isWaiting());
+}
+
+}  // namespace
+}  // namespace game
