@@ -28,9 +28,9 @@ struct DrawnGlyph {
 DrawnGlyph Draw(FT_Outline& outline) {
     FT_BBox box;
     FT_Outline_Get_CBox(&outline, &box);
-    const int left = static_cast<int>(box.xMin >> 6), bottom = static_cast<int>(box.yMin >> 6);
-    const int width = std::min(static_cast<int>((box.xMax + 63) >> 6) - left, kLargestPiece);
-    const int height = std::min(static_cast<int>((box.yMax + 63) >> 6) - bottom, kLargestPiece);
+    const FT_Pos left = box.xMin >> 6, bottom = box.yMin >> 6;
+    const int width = static_cast<int>(std::min<FT_Pos>(((box.xMax + 63) >> 6) - left, kLargestPiece));
+    const int height = static_cast<int>(std::min<FT_Pos>(((box.yMax + 63) >> 6) - bottom, kLargestPiece));
     DrawnGlyph drawn{{width, height, std::vector<uint32_t>(static_cast<size_t>(width) * height)},
                      {static_cast<float>(-left), static_cast<float>(-bottom)}};
     FT_Outline_Translate(&outline, -left * 64, -bottom * 64);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <array>
+#include <cmath>
 
 #include "engine/paint/PixelColor.h"
 
@@ -10,7 +11,7 @@ namespace {
 
 uint32_t LerpPixel(uint32_t a, uint32_t b, float t) {
     if (a == b) return a;
-    const auto part = static_cast<uint32_t>(t * 255 + 0.5f);
+    const auto part = static_cast<uint32_t>(std::lround(t * 255));
     return Faded(a, 255 - part) + Faded(b, part);
 }
 
@@ -69,7 +70,7 @@ void AddClipped(const PaintVertex* quad, const Rect& clip, std::vector<PaintVert
 }
 
 void PaintBatch::Add(std::span<const PaintVertex> vertices, const PaintPlace& place, const std::optional<Rect>& clip) {
-    const auto alpha = static_cast<uint32_t>(Clamp01(place.alpha) * 255 + 0.5f);
+    const auto alpha = static_cast<uint32_t>(std::lround(Clamp01(place.alpha) * 255));
     if (alpha == 0) return;
     const auto placed = [&](const PaintVertex& vertex) {
         PaintVertex result = vertex;

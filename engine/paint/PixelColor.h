@@ -1,5 +1,5 @@
 #pragma once
-#include <algorithm>
+#include <cmath>
 #include <cstdint>
 
 #include "engine/base/Math.h"
@@ -8,7 +8,7 @@ namespace engine {
 
 /// Premultiplied, 8 bits each, red in the lowest byte.
 inline uint32_t ToPixel(const Color& color) {
-    const auto byte = [](float value) { return static_cast<uint32_t>(Clamp01(value) * 255 + 0.5f); };
+    const auto byte = [](float value) { return static_cast<uint32_t>(std::lround(Clamp01(value) * 255)); };
     return byte(color.r * color.a) | byte(color.g * color.a) << 8 | byte(color.b * color.a) << 16 | byte(color.a) << 24;
 }
 

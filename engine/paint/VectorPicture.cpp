@@ -45,7 +45,7 @@ public:
     void Fill(const Color& color, Image& image) {
         for (FT_Vector& point : points_) {
             point.x = std::lround(static_cast<float>(point.x) / kPrecision);
-            point.y = std::lround(static_cast<float>(point.y) / kPrecision) + image.height * 64;
+            point.y = std::lround(static_cast<float>(point.y) / kPrecision) + static_cast<FT_Pos>(image.height) * 64;
         }
         FT_Outline outline = Get();
         FillOutline(outline, color, image);

@@ -326,12 +326,13 @@ const Reader::TagKind Reader::kTags[] = {
          const TextLength indent = ToLength(value).value_or(r.indents_.Now());
          r.indents_.Open(indent);
          r.lookChanged_ = true;
-         r.Add({.kind = TextPiece::Jump, .to = indent}, r.at_, r.tagEnd_);
+         r.Add({.kind = TextPiece::Jump, .breakAfter = true, .to = indent}, r.at_, r.tagEnd_);
      },
      [](Reader& r) { r.indents_.Close(); }},
     {"pos",
      [](Reader& r, std::string_view value) {
-         if (const auto to = ToLength(value)) r.Add({.kind = TextPiece::Jump, .to = *to}, r.at_, r.tagEnd_);
+         if (const auto to = ToLength(value))
+             r.Add({.kind = TextPiece::Jump, .breakAfter = true, .to = *to}, r.at_, r.tagEnd_);
      }},
     {"line-height",
      [](Reader& r, std::string_view value) { r.lineHeights_.Open(ToLength(value).value_or(TextLength{})); },

@@ -38,6 +38,7 @@ TEST(TextLinesTests, BreakWhereTheTextAllows) {
     EXPECT_THAT(LinesOf("111 <nobr>222 333</nobr> 4", 88), ElementsAre("111 ", "222 333 ", "4"));
     EXPECT_THAT(LinesOf("111 <sprite name=land>22<b>2</b> 3", 70), ElementsAre("111 ", "*222 ", "3"));
     EXPECT_THAT(LinesOf("111 222 <sprite name=land>. 3", 110), ElementsAre("111 ", "222 *. 3"));
+    EXPECT_THAT(LinesOf("111<pos=70%>222", 80), ElementsAre("111", "222"));
     EXPECT_THAT(LinesOf("111\u00ad222 3\u00ad3", 65), ElementsAre("111-", "222 33"));
     EXPECT_THAT(LinesOf("\n 1\n\n2\n", 60), ElementsAre("", " 1", "", "2", ""));
 }
