@@ -100,9 +100,8 @@ std::array<Font, kFiles.size()> LoadAll() {
         const auto [first, last] = files.equal_range(std::string(kFiles[i]));
         for (auto file = first; file != last && !fonts[i].shaper; ++file) Load(fonts[i], file->second);
         if (fonts[i].shaper || i >= kFirstFallback) continue;
-        const bool boxes = i == 0 || !fonts[0].shaper;
-        Log::Error("There is no usable " + std::string(kFiles[i]) + " (package fonts-lato); " +
-                   (boxes ? "boxes stand" : "another face stands") + " in for it.");
+        Log::Error("There is no usable " + std::string(kFiles[i]) +
+                   " (package fonts-lato); another font or boxes stand in for it.");
     }
     return fonts;
 }
@@ -165,11 +164,13 @@ ShapedWord Boxes(std::string_view word) {
 }
 
 ShapedWord ShapeAnew(FontFace face, std::string_view word) {
-    if (!All()[static_cast<size_t>(face)].shaper) return Boxes(word);
-    ShapedWord shaped = ShapeWith(face, word);
-    if (IsComplete(shaped)) return shaped;
-    ShapedWord known = ShapeWith(face, WithKnownSigns(word));
-    if (IsComplete(known)) return known;
+    const bool present = All()[static_cast<size_t>(face)].shaper;
+    ShapedWord shaped = present ? ShapeWith(face, word) : Boxes(word);
+    if (present) {
+        if (IsComplete(shaped)) return shaped;
+        ShapedWord known = ShapeWith(face, WithKnownSigns(word));
+        if (IsComplete(known)) return known;
+    }
     for (size_t i = kFirstFallback; i < kFiles.size(); ++i) {
         if (!All()[i].shaper) continue;
         ShapedWord other = ShapeWith(static_cast<FontFace>(i), word);

@@ -26,8 +26,8 @@ struct ShapedWord {
     FontFace face = FontFace::Bold;
 };
 
-/// The system's fonts, found by their file names. A face that is missing or damaged is logged by name, and Bold or, in
-/// the end, boxes stand in for it. Used by the main thread alone.
+/// The system's fonts, found by their file names. A face that is missing or damaged is logged by name, and Bold,
+/// another font or, in the end, boxes stand in for it. Used by the main thread alone.
 namespace Fonts {
 
 // Lengths of all faces, as parts of the size. Lines are as high as the typeface asks, and half of a capital letter's
