@@ -17,7 +17,6 @@ constexpr int kRows = 50, kColumns = 40;  // 2,000 cells
 /// All cells are in view: seen from far above.
 std::vector<SceneObject*> PutMap() {
     Window::Main().Open({"Benchmark", 720, 1280, true});
-    MeshLibrary::Load("meshes/tiles.txt");
     constexpr std::array kMeshes{"Forest", "Farm", "Castle", "Winery", "Mountain", "Water", "Stockpile", "TradingPost"};
     std::vector<SceneObject*> cells;
     for (int i = 0; i < kRows * kColumns; ++i) {

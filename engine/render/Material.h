@@ -8,7 +8,7 @@ namespace engine {
 struct Material {
     Shader* shader = nullptr;
     ParameterBlock values;
-    bool instanced = true;  // many renderers in one draw call
+    bool instanced = true;  // all renderers in one draw call, not one by one
 };
 
 }  // namespace engine

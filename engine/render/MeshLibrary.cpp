@@ -2,9 +2,9 @@
 
 #include <algorithm>
 #include <charconv>
+#include <filesystem>
 #include <map>
 #include <memory>
-#include <optional>
 #include <set>
 #include <stdexcept>
 
@@ -36,7 +36,7 @@ using ByName = std::map<std::string, T, std::less<>>;
 ByName<Color> colors;
 ByName<Part> parts;
 ByName<std::unique_ptr<Mesh>> meshes;
-std::set<std::string, std::less<>> loadedFiles;
+std::set<std::string> loadedFiles;
 
 const Item kStandIn{SolidKind::Find("ball"), "pink", {0, 0, 0, .2f, .4f}};
 
@@ -188,7 +188,12 @@ private:
     std::vector<MeshVertex> vertices_;
 };
 
-std::unique_ptr<Mesh> Build(std::string_view name, std::string_view category) {
+std::unique_ptr<Mesh> Build(std::string_view name) {
+    std::string_view category;
+    if (const size_t slash = name.find('/'); slash != name.npos) {
+        category = name.substr(slash + 1);
+        name = name.substr(0, slash);
+    }
     const Part* part = FindIn(parts, name);
     std::string_view ground;
     if (!part) {
@@ -205,12 +210,23 @@ std::unique_ptr<Mesh> Build(std::string_view name, std::string_view category) {
     return builder.Finish();
 }
 
+void LoadFolder() {
+    static std::filesystem::path loaded;
+    if (loaded == Resources::Folder()) return;
+    loaded = Resources::Folder();
+    std::set<std::string> files;
+    std::error_code missing;
+    for (const auto& entry : std::filesystem::directory_iterator(loaded / "meshes", missing))
+        files.insert("meshes/" + entry.path().filename().string());
+    for (const std::string& file : files) MeshLibrary::Load(file);
+}
+
 }  // namespace
 
-void MeshLibrary::Load(std::string_view path) {
-    if (!loadedFiles.emplace(path).second) return;
+void MeshLibrary::Load(const std::string& path) {
+    if (!loadedFiles.insert(path).second) return;
     const auto text = Resources::Text(path);
-    if (!text) return Log::Error(std::string(path) + ": there is no such file");
+    if (!text) return Log::Error(path + ": there is no such file");
 
     Reader reader;
     int number = 0;
@@ -221,17 +237,17 @@ void MeshLibrary::Load(std::string_view path) {
         try {
             reader.ReadLine(words);
         } catch (const std::runtime_error& problem) {
-            Log::Error(std::string(path) + ":" + std::to_string(number) + ": " + problem.what());
+            Log::Error(path + ":" + std::to_string(number) + ": " + problem.what());
             reader.AddStandIn();
         }
     }
 }
 
-const Mesh* MeshLibrary::Find(std::string_view name, std::string_view category) {
-    std::string key = std::string(name) + " " + std::string(category);
-    if (const auto* known = FindIn(meshes, key)) return known->get();
-    std::unique_ptr<Mesh> mesh = Build(name, category);
-    return mesh ? (meshes[std::move(key)] = std::move(mesh)).get() : nullptr;
+const Mesh* MeshLibrary::Find(std::string_view name) {
+    LoadFolder();
+    if (const auto* known = FindIn(meshes, name)) return known->get();
+    std::unique_ptr<Mesh> mesh = Build(name);
+    return mesh ? (meshes[std::string(name)] = std::move(mesh)).get() : nullptr;
 }
 
 }  // namespace engine

@@ -77,6 +77,7 @@ void MeshInstance::Place(const Matrix4& localToWorld) {
 void MeshList::Clear() {
     instances_.clear();
     shadows_.clear();
+    std::erase_if(batches_, [](const Batch& batch) { return batch.chunks.empty(); });
     for (Batch& batch : batches_) batch.chunks.clear();
 }
 
@@ -134,7 +135,12 @@ void MeshList::Draw(const WorldView& view) const {
         Shader& shader = material && material->shader ? *material->shader : Shader::Get("mesh");
         shader.Use(material ? material->values : ParameterBlock());
         SetView(shader, view);
-        DrawChunks(first, chunks.size());
+        const bool together = !material || material->instanced;
+        for (size_t begin = 0, end; begin < chunks.size(); begin = end) {
+            end = together ? chunks.size() : begin + 1;
+            while (end < chunks.size() && chunks[end].instance == chunks[begin].instance) ++end;
+            DrawChunks(first + begin, end - begin);
+        }
         first += chunks.size();
     }
 }

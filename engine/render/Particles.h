@@ -17,7 +17,7 @@ struct ParticleStyle {
 /// Lets soft dots fly off its object. They stay behind where the object moves on.
 class Particles final : public WorldGraphic {
 public:
-    explicit Particles(const ParticleStyle& style = {}) : style_(style) {}
+    ParticleStyle style;
 
     void Play() { isPlaying_ = true; }
     /// No more come; those that fly end as usual.
@@ -36,7 +36,6 @@ private:
         float age = 0;
     };
 
-    ParticleStyle style_;
     bool isPlaying_ = true;
     float due_ = 0;  // particles that should have come by now
     std::vector<Particle> particles_;

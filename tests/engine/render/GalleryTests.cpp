@@ -113,7 +113,8 @@ void PutRealm() {
     PutTiles(kClaimableTiles, kClaimable);
     PutTiles(kLockedTiles, kLocked);
     PutBorder();
-    for (const auto& [x, z, turn, category] : kCarts) Put(MeshLibrary::Find("cart", category), {x, 0, z}, turn, 1.45f);
+    for (const auto& [x, z, turn, category] : kCarts)
+        Put(MeshLibrary::Find(std::string("cart/") + category), {x, 0, z}, turn, 1.45f);
 
     std::set<std::pair<int, int>> known;
     for (const auto* tiles : {&kOwned, &kClaimableTiles, &kLockedTiles})
@@ -157,7 +158,6 @@ protected:
     GalleryTests() {
         if (PicturesFolder()) scale_ = 2;
         Window::Main().Open({"Gallery", 360 * scale_, 640 * scale_, true});
-        MeshLibrary::Load("meshes/tiles.txt");
     }
     ~GalleryTests() override { Scenes::UnloadAll(); }
 

@@ -1,5 +1,6 @@
 #include <fstream>
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 #include "engine/Frame.h"
 #include "engine/base/Log.h"
@@ -10,8 +11,10 @@
 #include "engine/render/LineRenderer.h"
 #include "engine/render/MeshLibrary.h"
 #include "engine/render/Shader.h"
+#include "engine/render/SpriteRenderer.h"
 #include "engine/scene/Scenes.h"
 #include "engine/storage/Resources.h"
+#include "engine/ui/Template.h"
 #include "tests/Allocations.h"
 #include "tests/SilentGraphics.h"
 
@@ -28,11 +31,13 @@ class RenderTests : public testing::Test {
 protected:
     RenderTests() {
         Window::Main().Open({"Test", 200, 400, true});
+        std::filesystem::remove_all(OwnResources());
         hook_ = Log::Hook([this](const Log::Entry& entry) { log.push_back(entry.text); });
     }
     ~RenderTests() override {
         Scenes::UnloadAll();
         Resources::SetFolder("assets");
+        std::filesystem::remove_all(OwnResources());
     }
 
     /// Ten above the ground, looking straight down with north at the top.
@@ -43,8 +48,11 @@ protected:
         return object->Add<Camera>();
     }
 
+    static std::filesystem::path OwnResources() {
+        return std::filesystem::path(testing::TempDir()) / ("render" + std::to_string(getpid()));
+    }
     static void WriteResource(const std::string& name, std::string_view text) {
-        const auto folder = std::filesystem::path(testing::TempDir()) / "resources";
+        const auto folder = OwnResources();
         std::filesystem::create_directories((folder / name).parent_path());
         std::ofstream(folder / name) << text;
         Resources::SetFolder(folder);
@@ -124,6 +132,18 @@ TEST_F(RenderTests, ARayHitsTheNearestCellOfItsLayer) {
     EXPECT_EQ(Collider::Hit({{-5, -4, 0}, {1, 0, 0}}, 50, "Cell"), low);
     cell->Object().SetActive(false);
     EXPECT_EQ(Collider::Hit({{0, 10, 0}, down}, 50, "Cell"), low);
+}
+
+TEST_F(RenderTests, TemplatesHoldWhatStandsInTheWorld) {
+    Template::Read(
+        "world.ui",
+        "Hut: Object layer=Cell + Mesh(Forest_Farm) + Collider\n  sign: Object position=0,1,0 + Sprite(Food)\n");
+    const SceneObject* hut = Template::Instantiate("Hut");
+    EXPECT_THAT(log, IsEmpty());
+    const Bounds bounds = hut->Get<MeshRenderer>()->WorldBounds();
+    EXPECT_GT(bounds.center.y + bounds.extents.y, 0.5f);
+    EXPECT_EQ(hut->Find("sign")->Get<SpriteRenderer>()->Picture(), "Food");
+    EXPECT_EQ(Collider::Hit({{0, 5, 0}, {0, -1, 0}}, 50, "Cell"), hut->Get<Collider>());
 }
 
 TEST_F(RenderTests, ABrokenMeshFileNamesThePlaceAndShowsAStandIn) {
