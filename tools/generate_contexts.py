@@ -28,6 +28,7 @@ class Writer:
         self.components = [dict(tables.home(block), kind=block["kind"], index=i, marks={**tables.home(block)["marks"], **block["marks"]})
                            for i, block in enumerate(tables.components(context))]
         self.entity = f"{context}Entity"
+        self.is_saved = "saved" in tables.marks[context]
 
     # Types
 
@@ -111,7 +112,12 @@ class Writer:
             names = ", ".join(block["members"])
             yield f"\n{indent}    friend bool operator==(const {name.split('::')[-1]}&, const {name.split('::')[-1]}&) = default;\n"
             yield f"{indent}    size_t Hash() const {{ return KeyHash::Joined({names}); }}\n"
+        if self.is_stored(block):
+            yield f"\n{indent}    void Describe(Schema& d);\n"
         yield f"{indent}}};\n"
+
+    def is_stored(self, block):
+        return self.is_saved and not block["marks"].keys() & {"unsaved", "unsaved-entity"}
 
     def keys(self):
         """Records that maps use as keys, with the records inside them."""
@@ -225,12 +231,16 @@ class Writer:
     def source(self):
         context, entity = self.context, self.entity
         yield f"// Made from {context}.components. Do not edit.\n"
-        yield f'#include "game/entities/{context}Context.h"\n\nnamespace game {{\n\n'
+        yield f'#include "game/entities/{context}Context.h"\n\n'
+        if self.is_saved:
+            yield '#include "game/entities/OldSaves.h"\n#include "game/lib/Schema.h"\n\n'
+        yield "namespace game {\n\n"
         yield f"template class Context<{entity}>;\n\n"
         yield f"const ContextInfo& {entity}::Info() {{\n    static const ComponentInfo components[] = {{\n"
         for c in self.components:
             make = "FlagInfo" if "flag" in c["kind"] else f"InfoOf<game::{c['name']}>"
-            yield f'        {make}("{c["name"]}", "{c["marks"]["class"][0]}"),\n'
+            info = f'{make}("{c["name"]}", "{c["marks"]["class"][0]}")'
+            yield f"        {self.saved(info, c)},\n"
         yield f'    }};\n    static const ContextInfo info{{"{context}", components}};\n    return info;\n}}\n'
 
         for c in self.components:
@@ -249,11 +259,47 @@ class Writer:
             yield f"    {entity}* entity = {lower(name)}Entity();\n    if (!entity) entity = CreateEntity();\n"
             yield f"    entity->Replace{name}({arguments});\n}}\n"
 
+        for block in self.blocks.values() if self.is_saved else ():
+            if block["members"] and self.is_stored(block):
+                yield from self.schema(block)
+
         yield f"\n{context}Context::{context}Context() {{\n"
         for component, member, kind, i, key in self.indexed():
             name = component["name"]
             yield f'    {lower(name)}Index_ = AddIndex<{kind}<{entity}, {key}>>("{name}", {i}, &KeyMember<&game::{name}::{member["name"]}>::Get);\n'
         yield "}\n\n}  // namespace game\n"
+
+
+    # Saves
+
+    def saved(self, info, component):
+        """Adds to a component's info how it stands in saves."""
+        marks = component["marks"]
+        if "unsaved-entity" in marks:
+            return f"KeepsEntityOutOfSaves({info})"
+        if not self.is_stored(component):
+            return info
+        if "flag" not in component["kind"]:
+            return f"SavedAs(&SchemaOf<game::{component['name']}>, {info})"
+        schema = f'Schema::OfFlag("{marks["class"][0]}", "{marks.get("version", [""])[0]}")'
+        return f"SavedAs([]() -> const Schema& {{ static const Schema schema = {schema}; return schema; }}, {info})"
+
+    def schema(self, block):
+        marks = block["marks"]
+        yield f"\nvoid {block['name']}::Describe(Schema& d) {{\n"
+        if "class" in marks:
+            yield f'    d.Class("{marks["class"][0]}");\n'
+        if "version" in marks:
+            yield f'    d.Version("{marks["version"][0]}");\n'
+        if "old" in marks:
+            version, old = marks["old"]
+            yield f'    d.Old<{old}, {block["name"]}>("{version}", &FromOld);\n'
+        for member in block["members"].values():
+            if "unsaved" in member["marks"]:
+                continue
+            key = member["marks"].get("key", [f'"{member["name"]}"'])[0]
+            yield f"    d{'.ListOrOne' if 'once-single' in member['marks'] else ''}({key}, {member['name']});\n"
+        yield "}\n"
 
 
 def main(*arguments):

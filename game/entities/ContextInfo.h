@@ -5,6 +5,8 @@
 
 namespace game {
 
+class Schema;
+
 /// What the framework knows of a component class. Flags have no instances, and so no functions.
 struct ComponentInfo {
     std::string_view name;
@@ -12,6 +14,8 @@ struct ComponentInfo {
     void* (*make)() = nullptr;
     void (*destroy)(void* component) = nullptr;
     std::string (*text)(const void* component) = nullptr;  // none: the name
+    const Schema& (*schema)() = nullptr;                   // how it stands in saves; none: it does not
+    bool keepsEntityOutOfSaves = false;
 };
 
 template <class T>
@@ -20,6 +24,8 @@ constexpr ComponentInfo InfoOf(std::string_view name, std::string_view className
             [](void* component) { delete static_cast<T*>(component); }};
 }
 constexpr ComponentInfo FlagInfo(std::string_view name, std::string_view className) { return {name, className}; }
+constexpr ComponentInfo SavedAs(const Schema& (*schema)(), ComponentInfo info) { return info.schema = schema, info; }
+constexpr ComponentInfo KeepsEntityOutOfSaves(ComponentInfo info) { return info.keepsEntityOutOfSaves = true, info; }
 
 /// A context and its components in index order.
 struct ContextInfo {

@@ -28,6 +28,7 @@ class SceneObject;
 namespace game {
 
 class MyGridMap;
+class Schema;
 template <class E>
 class Group;
 

@@ -9,6 +9,7 @@
 #include <type_traits>
 #include <typeinfo>
 #include <utility>
+#include <variant>
 #include <vector>
 
 #include "engine/base/Math.h"
@@ -109,7 +110,7 @@ private:
             for (const EnumEntry<E>& entry : EnumNames<E>::entries) all |= static_cast<int64_t>(entry.value);
             known = known && (number & ~all) == 0;
         } else {
-            known = known && !NameOf(value).empty();
+            known = known && (number == 0 || !NameOf(value).empty());  // 0 is what was never set
         }
         if (!known) from.Fail("unknown number of an enumeration");
         return value;
@@ -279,6 +280,40 @@ private:
     static void EachItem(auto& value, auto&& call) {
         int number = 0;
         std::apply([&](auto&... item) { (call("Item" + std::to_string(++number), item), ...); }, value);
+    }
+};
+
+template <class T>
+inline constexpr std::string_view kPlainName{};
+template <>
+inline constexpr std::string_view kPlainName<bool> = "System.Boolean";
+template <>
+inline constexpr std::string_view kPlainName<int32_t> = "System.Int32";
+template <>
+inline constexpr std::string_view kPlainName<int64_t> = "System.Int64";
+template <>
+inline constexpr std::string_view kPlainName<float> = "System.Single";
+template <>
+inline constexpr std::string_view kPlainName<double> = "System.Double";
+template <>
+inline constexpr std::string_view kPlainName<std::string> = "System.String";
+
+/// A value of one of several plain types: {"$content": 2.5, "$type": "System.Double"}.
+template <class... T>
+struct Form<std::variant<T...>> {
+    static void Write(RecordWriter& writer, const std::variant<T...>& value) {
+        writer.json.BeginObject();
+        writer.json.Key("$content");
+        std::visit([&]<class V>(const V& held) { writer.Write<V>(held); }, value);
+        writer.json.Key("$type");
+        std::visit([&]<class V>(const V&) { writer.json.String(kPlainName<V>); }, value);
+        writer.json.EndObject();
+    }
+    static void Read(RecordReader& reader, engine::JsonValue from, std::variant<T...>& value) {
+        const engine::JsonValue type = from.Get("$type"), content = from.Get("$content");
+        const bool known =
+            ((type.AsString() == kPlainName<T> && (reader.Read(content, value.template emplace<T>()), true)) || ...);
+        if (!known) type.Fail("no such type can stand here");
     }
 };
 

@@ -1,5 +1,6 @@
 #include "game/lib/ResourceList.h"
 
+#include <algorithm>
 #include <stdexcept>
 
 namespace game {
@@ -36,7 +37,8 @@ void ResourceList::ClearNonWhitelisted(const std::set<ResourceType>& whitelist) 
 void ResourceList::FromOldList(const std::vector<double>& dense) {
     R.reset();
     Own();
-    for (size_t i = 0; i < dense.size(); ++i) AddResource(static_cast<ResourceType>(i), dense[i]);
+    const size_t kinds = std::min(dense.size(), static_cast<size_t>(ResourceType::Count));
+    for (size_t i = 0; i < kinds; ++i) AddResource(static_cast<ResourceType>(i), dense[i]);
 }
 
 std::vector<double> ResourceList::ToOldFormat() const {

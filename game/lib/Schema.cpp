@@ -4,6 +4,12 @@
 
 namespace game {
 
+Schema Schema::OfFlag(std::string_view tag, std::string_view version) {
+    Schema schema(typeid(void), nullptr);
+    schema.Class(tag).Version(version);
+    return schema;
+}
+
 Schema& Schema::Class(std::string_view tag) {
     class_ = tag;
     return *this;

@@ -68,6 +68,8 @@ public:
 
     template <class T>
     static Schema Of();
+    /// Of a component without members.
+    static Schema OfFlag(std::string_view tag, std::string_view version);
 
     const std::vector<Member>& Members() const { return members_; }
     const std::string& Class() const { return class_; }

@@ -1,10 +1,10 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
-#include "game/lib/Schema.h"
 #include "game/lib/Enums.h"
 #include "game/lib/OrderedMap.h"
 #include "game/lib/ResourceList.h"
+#include "game/lib/Schema.h"
 #include "game/lib/StringSerializationApi.h"
 
 namespace game {
@@ -183,6 +183,17 @@ TEST(Schema, TheTagChoosesAmongDeclaredSubclasses) {
 
     EXPECT_THROW(Deserialize<Items>(R"({"b":{"$type":"Code.Everything"}})"), JsonError);
     EXPECT_THROW(Deserialize<std::shared_ptr<Coffer>>(R"({"$type":"Code.Reroll"})"), JsonError);
+}
+
+TEST(Schema, ValuesOfAnyPlainTypeNameIt) {
+    using Any = std::variant<bool, int32_t, double, std::string>;
+    const OrderedMap<std::string, Any> values{{"price", 2.5}, {"n", 7}, {"s", std::string("x")}};
+    const std::string text =
+        R"({"price":{"$content":2.5,"$type":"System.Double"},"n":{"$content":7,"$type":"System.Int32"},)"
+        R"("s":{"$content":"x","$type":"System.String"}})";
+    EXPECT_EQ(Compact(values), text);
+    EXPECT_EQ((Deserialize<OrderedMap<std::string, Any>>(text)), values);
+    EXPECT_THROW(Deserialize<Any>(R"({"$content":2.5,"$type":"System.Single"})"), JsonError);
 }
 
 struct Node {
