@@ -1,4 +1,19 @@
 #include "engine/Application.h"
+#include "engine/scene/Scenes.h"
+#include "engine/ui/Template.h"
+
+namespace {
+
+/// The scenes are templates; the game begins with the first one.
+void Start() {
+    for (const char* scene : {"Loader", "Scene3D"}) {
+        engine::Scenes::Register(scene,
+                                 [scene](engine::SceneObject& root) { engine::Template::Instantiate(scene, &root); });
+    }
+    engine::Scenes::Load(0);
+}
+
+}  // namespace
 
 int main(int argumentCount, char** arguments) {
     return engine::Application::Run(argumentCount, arguments,
@@ -6,6 +21,6 @@ int main(int argumentCount, char** arguments) {
                                         .name = "wainwright",
                                         .title = "Wainwright",
                                         .about = "Wainwright: an idle economy on a map of hexagons.",
-                                        .start = [] {},
+                                        .start = Start,
                                     });
 }

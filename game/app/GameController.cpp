@@ -1,0 +1,110 @@
+#include "game/app/GameController.h"
+
+#include "engine/base/Guard.h"
+#include "engine/storage/Preferences.h"
+#include "engine/time/Clock.h"
+#include "engine/ui/Registered.h"
+#include "engine/ui/Template.h"
+#include "game/app/BootFlags.h"
+#include "game/app/CrashUiView.h"
+#include "game/app/SystemTree.h"
+#include "game/content/BalanceTools.h"
+#include "game/content/GameData.h"
+#include "game/entities/AppStateContext.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/GameEventsContext.h"
+#include "game/entities/ViewModelContext.h"
+#include "game/lib/Logger.h"
+#include "game/lib/MainThreadDispatcher.h"
+#include "game/lib/Text.h"
+
+namespace game {
+namespace {
+engine::Handle<GameController> instance;
+}  // namespace
+
+GameController* GameController::Instance() { return instance.Get(); }
+
+void GameController::OnCreated() {
+    MainThreadDispatcher::Main().ProcessQueue();
+    if (instance) engine::Log::Error("Multiple Gamecontroller Instances present");
+    instance = this;
+    Keep(engine::Log::Hook([this](const engine::Log::Entry& entry) {
+        if (entry.level == engine::LogLevel::Exception) HandleException(entry.text);
+    }));
+    Logger::CrashlyticsLog("GameController.Init");
+
+    contexts_ = std::make_shared<Contexts>();
+    Contexts::SetSharedInstance(contexts_);
+    BalanceTools::InitForContext(*contexts_);
+    GameData::LoadLastOrLatestBalanceDataFromResources();
+
+    systems_ = SystemTree::Create(*contexts_);
+    Logger::CrashlyticsLog("Systems Init");
+    systems_->Initialize();
+    if (engine::Preferences::Main().GetInt("DM") == 1) contexts_->appState->isDungeonMaster(true);
+
+    contexts_->appState->isLoading(true);
+    StartRoutine(StartGame());
+}
+
+/// Plays the tree a few times before the first frame is seen, so that the world is complete then.
+engine::Routine GameController::StartGame() {
+    co_await engine::NextFrame();
+    contexts_->appState->isForceImmediateSystemExecution(true);
+    for (int i = 0; i < 4; ++i) systems_->Execute();
+    contexts_->appState->isForceImmediateSystemExecution(false);
+    co_await engine::NextFrame();
+
+    contexts_->viewModel->ReplaceGameUiMode(GameUiMode_Mode::Normal);
+    contexts_->appState->isLoading(false);
+    CallRepeatedly(kTickInterval, kTickInterval,
+                   [this] { contexts_->gameEvents->CreateEntity()->AddTickEvent(kTickInterval); });
+    running_ = true;
+    OnGameStarted.Raise();
+    BootFlags::ClearUnfinishedLoadFlag();
+}
+
+void GameController::OnFrame() {
+    if (hadAnException_) {
+        if (!crashView_) crashView_ = engine::Template::Instantiate<CrashUiView>("CrashUiView");
+        crashView_->SetText(exceptionMessage_);
+    }
+    MainThreadDispatcher::Main().ProcessQueue();
+    if (!IsRunning() || !contexts_->game->hasCurrentTime()) return;
+
+    if (!ContextsExt::IsFreezeSimForSaving(*contexts_->appState)) AdvanceClock();
+    systems_->Execute();
+    systems_->Cleanup();
+}
+
+void GameController::AdvanceClock() {
+    GameContext& game = *contexts_->game;
+    // Others may have set the clock: a load, a time leap.
+    if (static_cast<float>(time_) != game.currentTime().Time) time_ = game.currentTime().Time;
+    time_ += engine::Clock::Main().Delta();
+    game.ReplaceCurrentTime(static_cast<float>(time_));
+}
+
+void GameController::HandleException(const std::string& text) {
+    Logger::CrashlyticsLog("Exception: " + text);
+    if (!hadAnException_ && contexts_) contexts_->appState->CreateEntity()->AddSaveSuppressed("Exception");
+    hadAnException_ = true;
+    const bool tooOld = text.find("ClientTooOldForSaveGameException") != std::string::npos;
+    exceptionMessage_ = tooOld ? T("Label/Error/ClientTooOldForSavegame") : T("Crash/Message");
+}
+
+void GameController::OnDestroyed() {
+    if (instance == this) instance = nullptr;
+    if (systems_ && ViewModelContextExt::GetUiMode(*contexts_->viewModel) != GameUiMode_Mode::MapEdit) {
+        engine::Guarded("the end of the game", [this] { systems_->TearDown(); });
+    }
+    systems_.reset();
+    if (contexts_) Contexts::SetSharedInstance(nullptr);
+}
+
+const engine::Registered<GameController> kGameController{"GameController"};
+
+}  // namespace game

@@ -1,0 +1,47 @@
+#pragma once
+#include <memory>
+#include <string>
+
+#include "engine/base/Event.h"
+#include "engine/base/Handle.h"
+#include "engine/base/Log.h"
+#include "engine/scene/Component.h"
+#include "engine/time/Routine.h"
+#include "game/entities/Systems.h"
+
+namespace game {
+
+class Contexts;
+class CrashUiView;
+
+/// Owns the running game while its scene lives: the contexts and the tree of systems, which it plays once a frame.
+/// The first exception that reaches the log stops the game for good, behind the crash view; nothing is saved any more.
+class GameController : public engine::Component {
+public:
+    /// The live controller, or none.
+    static GameController* Instance();
+
+    /// The world stands, and the interface may be used.
+    engine::Event<> OnGameStarted;
+    bool IsRunning() const { return running_ && !hadAnException_; }
+
+    void OnCreated() override;
+    void OnFrame() override;
+    void OnDestroyed() override;
+
+private:
+    static constexpr float kTickInterval = 1;
+
+    engine::Routine StartGame();
+    void AdvanceClock();
+    void HandleException(const std::string& text);
+
+    std::shared_ptr<Contexts> contexts_;
+    std::unique_ptr<Feature> systems_;
+    double time_ = 0;  // the game clock, with what its component's float cannot hold
+    bool running_ = false, hadAnException_ = false;
+    std::string exceptionMessage_;
+    engine::Handle<CrashUiView> crashView_;
+};
+
+}  // namespace game

@@ -1,0 +1,78 @@
+#include "game/app/LoadMainScene.h"
+
+#include "engine/base/Log.h"
+#include "engine/base/Random.h"
+#include "engine/scene/Scenes.h"
+#include "engine/storage/Files.h"
+#include "engine/ui/Registered.h"
+#include "game/app/BootFlags.h"
+#include "game/content/GameData.h"
+#include "game/lib/Logger.h"
+#include "game/lib/MainThreadDispatcher.h"
+
+namespace game {
+
+const LoadMainScene::Job LoadMainScene::kJobs[] = {
+    {.name = "balance preload", .act = GameData::StartPreloadingBalanceData},
+    {.name = "game scene", .run = &LoadMainScene::LoadGame},
+};
+
+void LoadMainScene::OnCreated() {
+    MainThreadDispatcher::Main().InitFromMainThread();
+    Keep(engine::Log::Hook([this](const engine::Log::Entry& entry) {
+        if (entry.level != engine::LogLevel::Exception) return;
+        StopAllRoutines();
+        versioninfo->SetText(versioninfo->Text() + "   <color=#dd2222>" + entry.text);
+    }));
+}
+
+void LoadMainScene::OnStarted() { StartRoutine(RunJobs()); }
+
+engine::Routine LoadMainScene::RunJobs() {
+    if (!TestFreeSpace()) {
+        text->SetText("<style=missingresource>Not enough space on device!");
+        co_return;
+    }
+    const int count = static_cast<int>(std::size(kJobs));
+    for (int number = 1; number <= count; ++number) {
+        const Job& job = kJobs[number - 1];
+        text->SetText("Setup " + std::to_string(number) + " / " + std::to_string(count));
+        progress->SetSize(static_cast<float>(number) / static_cast<float>(count));
+        co_await engine::NextFrame();
+
+        Logger::CrashlyticsLog("InitJob_" + std::to_string(number) + " " + std::string(job.name));
+        if (job.act) {
+            try {
+                job.act();
+            } catch (const std::exception& exception) {
+                Logger::Exception(exception);
+            }
+        } else {
+            const engine::RoutineId running = StartRoutine((this->*job.run)());
+            co_await engine::Finished(running);
+        }
+        MainThreadDispatcher::Main().ProcessQueue();
+    }
+}
+
+engine::Routine LoadMainScene::LoadGame() {
+    text->SetText("Building World...");
+    co_await engine::NextFrame();
+    BootFlags::SetLoadFlag();
+    const engine::RoutineId loading = engine::Scenes::LoadOverFrames("Scene3D");
+    co_await engine::Finished(loading);
+}
+
+bool LoadMainScene::TestFreeSpace() {
+    std::string noise(512 * 1024, ' ');
+    for (char& byte : noise) byte = static_cast<char>(engine::Random::Main().Below(256));
+    const auto file = engine::Files::DataFolder() / ("space" + std::to_string(engine::Random::Main().Below(1 << 30)));
+    const bool written = engine::Files::Write(file, noise);
+    engine::Files::Delete(file);
+    if (written) Logger::Debug("Disk space test successful for " + file.string());
+    return written;
+}
+
+const engine::Registered<LoadMainScene> kLoadMainScene{"LoadMainScene"};
+
+}  // namespace game

@@ -1,0 +1,38 @@
+#pragma once
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "engine/time/Routine.h"
+#include "engine/ui/Bars.h"
+#include "engine/ui/Label.h"
+#include "engine/ui/View.h"
+
+namespace game {
+
+/// Runs the jobs that must be done before the game's scene can be loaded, one after the other, behind a progress bar.
+/// A plain job that fails is reported and passed over. A routine that throws ends the start, and the screen says why.
+class LoadMainScene : public engine::View {
+public:
+    void OnCreated() override;
+    void OnStarted() override;
+
+    /// Whether half a megabyte can be written where saves live.
+    static bool TestFreeSpace();
+
+private:
+    struct Job {
+        std::string_view name;
+        void (*act)() = nullptr;                            // a plain job
+        engine::Routine (LoadMainScene::*run)() = nullptr;  // or one that takes some frames
+    };
+    static const Job kJobs[];
+
+    engine::Routine RunJobs();
+    engine::Routine LoadGame();
+
+    engine::Ref<engine::ScrollBar> progress{this, "progress"};
+    engine::Ref<engine::Label> text{this, "text"}, versioninfo{this, "versioninfo"};
+};
+
+}  // namespace game

@@ -1,0 +1,74 @@
+#include <gtest/gtest.h>
+
+#include "engine/Frame.h"
+#include "engine/base/Guard.h"
+#include "engine/scene/Scenes.h"
+#include "engine/time/Clock.h"
+#include "game/app/CrashUiView.h"
+#include "game/app/GameController.h"
+#include "game/entities/AppStateContext.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/GameEventsContext.h"
+
+namespace game {
+namespace {
+
+class RunningGame : public testing::Test {
+protected:
+    RunningGame() {
+        engine::Clock::Main().DriveByHand(engine::DateTimeOffset::FromUnixSeconds(1'700'000'000));
+        controller = engine::SceneObject::Create("Game")->Add<GameController>();
+    }
+    ~RunningGame() override { engine::Scenes::UnloadAll(); }
+
+    static void Play(int frames) {
+        for (int i = 0; i < frames; ++i) engine::RunFrame(1.0 / 64);
+    }
+    static int Ticks() {
+        return Contexts::sharedInstance().gameEvents->GetGroup(GameEventsMatcher::TickEvent)->count();
+    }
+    static float Time() { return Contexts::sharedInstance().game->currentTime().Time; }
+
+    engine::Handle<GameController> controller;
+};
+
+TEST_F(RunningGame, StartsAndTicks) {
+    AppStateContext& appState = *Contexts::sharedInstance().appState;
+    EXPECT_TRUE(appState.isLoading());
+    EXPECT_FALSE(controller->IsRunning());
+    Play(5);
+    EXPECT_TRUE(controller->IsRunning());
+    EXPECT_FALSE(appState.isLoading());
+    EXPECT_EQ(Ticks(), 0);
+    Play(64);
+    EXPECT_EQ(Ticks(), 1);
+
+    const float time = Time();
+    appState.ReplaceFreezeSimForSaving(1);
+    Play(64);
+    EXPECT_EQ(Time(), time) << "the clock stands still while a save is written";
+    EXPECT_EQ(Ticks(), 2);
+}
+
+TEST_F(RunningGame, TheClockKeepsTimeForWeeks) {
+    Play(5);
+    Contexts::sharedInstance().game->ReplaceCurrentTime(2'000'000);
+    Play(64 * 10);
+    EXPECT_EQ(Time(), 2'000'010);
+}
+
+TEST_F(RunningGame, AnExceptionStopsTheGameForGood) {
+    Play(5);
+    const float time = Time();
+    for (int i = 0; i < 2; ++i) engine::Guarded("a button", [] { throw std::runtime_error("no such building"); });
+    Play(64 * 3);
+    EXPECT_EQ(Time(), time);
+    EXPECT_GE(Ticks(), 2);
+    EXPECT_EQ(engine::Scenes::Count<CrashUiView>(), 1);
+    const auto suppressed = Contexts::sharedInstance().appState->GetGroup(AppStateMatcher::SaveSuppressed);
+    EXPECT_EQ(suppressed->GetSingleEntity()->saveSuppressed().Reason, "Exception");
+}
+
+}  // namespace
+}  // namespace game
