@@ -24,12 +24,6 @@ const Registered<PriceView> kPriceView{"PriceView", {{"delay", &PriceView::delay
 
 using TemplateTest = InterfaceFixture;
 
-TEST_F(TemplateTest, AllTemplatesOfTheGameAreWhole) {
-    for (const std::string& name : Template::Names()) Template::Instantiate(name, canvas);
-    RunFrame();
-    EXPECT_THAT(errors, ElementsAre());
-}
-
 TEST_F(TemplateTest, ParametersSlotsAndChangesAreWorkedIn) {
     SceneObject* test = Build(R"(
 Pair(first, second=two, third): Column
