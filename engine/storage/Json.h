@@ -8,7 +8,8 @@
 namespace engine {
 
 /// A text that is not JSON, or JSON that is not what its reader needs. The message begins with the place, either line
-/// and column or the path of the value ("Techtree.Data[3].Cost"). It tells kinds, not values: texts may hold secrets.
+/// and column or the path of the value ("Techtree.Data[3].Cost"). The reader tells kinds, not values: texts may hold
+/// secrets.
 class JsonError : public std::runtime_error {
 public:
     JsonError(const std::string& place, const std::string& problem) : std::runtime_error(place + ": " + problem) {}

@@ -72,6 +72,9 @@ void BalanceData::PostLoad() {
             throw std::runtime_error("ResourceValueForCategoryTable has no row " + ToString(category));
         }
     }
+    for (const auto& [id, item] : ItemDefinitions) {
+        if (!item) throw std::runtime_error("ItemDefinitions has nothing for " + id);
+    }
 
     RemapBuildingVariants();
     ResourceList& science = ResourceValueForCategoryTable.at(ResourceType::Science);
