@@ -96,8 +96,10 @@ void FlickGesture::OnRelease(const Pointer& pointer, bool cancelled) {
 void TransformGesture::OnEnabled() {
     Gesture::OnEnabled();
     if (WatchedSurface() == Surface::Map)
-        whileEnabled_.push_back(
-            Input::Wheel().Subscribe([this](Vector2, float notches) { wheelLeft_ += notches * kScalePerNotch; }));
+        whileEnabled_.push_back(Input::Wheel().Subscribe([this](Vector2 position, float notches) {
+            wheelLeft_ += notches * kScalePerNotch;
+            center_ = position;
+        }));
 }
 
 void TransformGesture::OnPress(const Pointer&) { TakeHold(); }
@@ -130,6 +132,8 @@ void TransformGesture::OnMove(const Pointer& pointer) {
     const Vector2 center = center_;
     const float spread = spread_;
     TakeHold();
+    if (center_ == center && spread_ == spread) return;
+    changedAt_ = center_;
     change_.position += OnPlane(center_) - OnPlane(center);
     if (Held().size() > 1 && spread > 1 && spread_ > 1) change_.scale *= spread_ / spread;
 }
@@ -139,6 +143,7 @@ void TransformGesture::OnFrame() {
     wheelLeft_ = std::abs(wheelLeft_ - turn) < 0.001f ? 0 : wheelLeft_ - turn;
     change_.scale *= std::exp(turn);
     if (change_.position == Vector3{} && change_.scale == 1) return;
+    change_.center = changedAt_;
     transformed.Raise(std::exchange(change_, {}));
 }
 

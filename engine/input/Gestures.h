@@ -97,6 +97,7 @@ public:
     struct Change {
         Vector3 position;
         float scale = 1;  // above 1 when the fingers went apart or the wheel was turned up
+        Vector2 center;   // of the fingers, or the place of the wheel, in pixels
     };
     Event<const Change&> transformed;
     /// Nothing is being dragged or pinched.
@@ -114,7 +115,7 @@ private:
     Vector3 OnPlane(Vector2 pixel) const;
 
     bool isDragging_ = false;
-    Vector2 center_;
+    Vector2 center_, changedAt_;
     float spread_ = 0;
     Change change_;
     float wheelLeft_ = 0;  // logarithm of the scale that the wheel still has to bring

@@ -7,6 +7,7 @@
 #include "game/entities/Contexts.h"
 #include "game/entities/EntityIndex.h"
 #include "game/entities/RenderContext.h"
+#include "game/ui/ViewModelTools.h"
 
 namespace game {
 namespace {
@@ -319,7 +320,10 @@ void IndexPositions(RenderContext& render) {
 }  // namespace
 
 std::unique_ptr<Feature> SystemTree::Create(Contexts& contexts, const Options& options) {
-    if (!options.simulationOnly) IndexPositions(*contexts.render);
+    if (!options.simulationOnly) {
+        IndexPositions(*contexts.render);
+        ViewModelTools::CreateIndex(*contexts.viewModel);
+    }
 
     auto root = std::make_unique<Feature>("GameSystems");
     auto simulation = std::make_unique<FreezableFeature>("Simulation", contexts);

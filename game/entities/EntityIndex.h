@@ -122,6 +122,10 @@ private:
     static std::string TextOf(const std::pair<int, int>& key) {
         return "(" + std::to_string(key.first) + ", " + std::to_string(key.second) + ")";
     }
+    template <class Linked>
+    static std::string TextOf(const EntityRef<Linked>& key) {
+        return key ? key->ToString() : "none";
+    }
     static std::string TextOf(HexCoord key) { return TextOf(std::pair(key.x, key.y)); }
 
     std::unordered_map<Key, E*, KeyHash> entities_;

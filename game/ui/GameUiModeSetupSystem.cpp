@@ -1,0 +1,18 @@
+#include "game/app/System.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/ViewModelContext.h"
+
+namespace game {
+
+/// The interface starts in its normal mode.
+class GameUiModeSetupSystem : public IInitializeSystem {
+public:
+    explicit GameUiModeSetupSystem(Contexts& contexts) : viewModel_(*contexts.viewModel) {}
+    void Initialize() override { viewModel_.SetGameUiMode(GameUiMode_Mode::Normal); }
+
+private:
+    ViewModelContext& viewModel_;
+};
+SYSTEM(GameUiModeSetupSystem)
+
+}  // namespace game

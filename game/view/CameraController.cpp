@@ -1,0 +1,150 @@
+#include "game/view/CameraController.h"
+
+#include <algorithm>
+
+#include "engine/time/Clock.h"
+#include "engine/ui/Registered.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/GameEventsContext.h"
+#include "game/entities/GridEntityExt.h"
+#include "game/entities/InputContext.h"
+#include "game/entities/RenderContext.h"
+
+namespace game {
+
+using engine::Camera;
+using engine::Clock;
+using engine::Ray;
+using engine::Tween;
+using engine::Vector2;
+using engine::Vector3;
+
+namespace {
+
+constexpr float kLowest = 7, kHighest = 20;
+constexpr Vector3 kPivotMin{-30, 0, -28}, kPivotMax{30, 0, 22};
+constexpr float kSlowestSquared = 0.0001f;
+constexpr float kSlowdown = 0.8f;  // in a fixed step
+constexpr float kZoomTime = 0.6f;
+
+float SquaredLength(Vector3 v) { return Dot(v, v); }
+
+/// Where a ray meets the ground.
+Vector3 OnGround(const Ray& ray) { return ray.At(ray.direction.y == 0 ? 0 : -ray.origin.y / ray.direction.y); }
+
+}  // namespace
+
+void CameraController::OnCreated() {
+    SceneSingleton::OnCreated();
+    camLocalBasePos_ = cam_->LocalPosition();
+    gesture_ = Object().Add<engine::TransformGesture>(engine::Gesture::Surface::Map);
+}
+
+void CameraController::OnStarted() {
+    Contexts& contexts = Contexts::sharedInstance();
+    Keep(contexts.gameEvents->GetGroup(GameEventsMatcher::GameLoadedEvent)->OnEntityAdded.Subscribe([this](auto&&...) {
+        CallLater(0.2f, [this] { InstantZoomToCastle(); });
+    }));
+    StartRoutine(ShowCastleOnceThereIsAMap());
+}
+
+engine::Routine CameraController::ShowCastleOnceThereIsAMap() {
+    co_await engine::Seconds(0.4f);
+    co_await engine::Until([] { return Contexts::sharedInstance().render->hasTerrainRenderGrid(); });
+    InstantZoomToCastle();
+}
+
+void CameraController::Hook(engine::TransformGesture& gesture) {
+    // The plane of the gesture is the ground, as the pivot sees it.
+    gesture.plane = [this](Vector2 pixel) {
+        const Camera* camera = cam_->Get<Camera>();
+        return pivot_->Rotation().Inverse() * OnGround(camera->ScreenRay(pixel)) / PanSpeed;
+    };
+    hooked_.emplace_back(&gesture,
+                         gesture.transformed.Subscribe([this](const engine::TransformGesture::Change& change) {
+                             Pan(change.position);
+                             Zoom(change.scale, change.center);
+                         }));
+}
+
+void CameraController::Unhook(const engine::TransformGesture& gesture) {
+    std::erase_if(hooked_, [&](const auto& hooked) { return hooked.first == &gesture; });
+}
+
+void CameraController::MovePivot(Vector3 way) {
+    const Vector3 place = pivot_->LocalPosition() + way;
+    pivot_->SetLocalPosition(
+        {std::clamp(place.x, kPivotMin.x, kPivotMax.x), place.y, std::clamp(place.z, kPivotMin.z, kPivotMax.z)});
+}
+
+void CameraController::Pan(Vector3 change) {
+    if (change == Vector3{} || Contexts::sharedInstance().input->isGridInputScrollDisabled()) return;
+    moveTween_.Kill();  // the hand takes over
+    const Vector3 way = pivot_->Rotation() * Vector3{-change.x, change.y, -change.z} * PanSpeed;
+    MovePivot(way);
+    panSpeed_ = way / std::max(Clock::Main().UnscaledDelta() * 60, 0.1f);
+}
+
+void CameraController::Zoom(float scale, Vector2 pixel) {
+    if (scale == 1) return;
+    const Camera* camera = cam_->Get<Camera>();
+    const Vector3 before = OnGround(camera->ScreenRay(pixel));
+    const float z = cam_->LocalPosition().z;
+    Vector3 place = cam_->LocalPosition() + cam_->LocalRotation() * Vector3{0, 0, 1} * (ZoomSpeed * (scale - 1));
+    place.z = z;
+    if (place.y < kLowest) place = {0, kLowest, z};
+    if (place.y > kHighest) place = {0, kHighest, z};
+    cam_->SetLocalPosition(place);
+    MovePivot(before - OnGround(camera->ScreenRay(pixel)));
+}
+
+void CameraController::OnFrame() {
+    if (!gesture_->IsResting() || SquaredLength(panSpeed_) <= kSlowestSquared) return;
+    MovePivot(panSpeed_ * (Clock::Main().Delta() * 60));
+}
+
+void CameraController::OnFixedStep() {
+    if (SquaredLength(panSpeed_) > kSlowestSquared) panSpeed_ = panSpeed_ * kSlowdown;
+}
+
+void CameraController::ZoomToCastle(float time) {
+    Contexts& contexts = Contexts::sharedInstance();
+    if (contexts.render->hasTerrainMap() && contexts.game->hasTerrainData())
+        ZoomToPos(GridExt::GetWorldPosition(GridEntityExt::GetCastlePos(*contexts.game), contexts), time);
+}
+
+void CameraController::ZoomToPos(Vector3 position, float time) {
+    moveTween_.Kill();
+    moveTween_ = Tween::Move(pivot_.Get(), position, time);
+    Tween::MoveLocal(cam_.Get(), camLocalBasePos_, time);
+}
+
+void CameraController::ZoomToCell(const GameEntity& cell, bool vOffset) {
+    Contexts& contexts = Contexts::sharedInstance();
+    if (!contexts.render->hasTerrainMap()) return;
+    const Vector3 position = GridExt::GetWorldPosition(GridEntityExt::GetCellPosition(cell), contexts);
+    if (!vOffset) return ZoomToPos(position, kZoomTime);
+
+    const Vector3 shown = OnGround(cam_->Get<Camera>()->ViewportRay({0.5f, 0.75f}));
+    moveTween_.Kill();
+    const Vector3 goal = position - shown + pivot_->Position();
+    moveTween_ = Tween::Move(pivot_.Get(), {goal.x, position.y, goal.z}, kZoomTime);
+}
+
+void CameraController::ZoomToSelectedCellWithVOffset() {
+    if (const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance()))
+        ZoomToCell(*cell, true);
+}
+
+void CameraController::Orbit360(float time) {
+    pivot_->SetLocalRotation({});
+    Tween::Turn(pivot_.Get(), {0, 1, 0}, 360, time).Ease(engine::Ease::InOutQuad).OnComplete([this] {
+        pivot_->SetLocalRotation({});
+    });
+}
+
+const engine::Registered<CameraController> kCameraController{
+    "CameraController", {{"pan", &CameraController::PanSpeed}, {"zoom", &CameraController::ZoomSpeed}}};
+
+}  // namespace game

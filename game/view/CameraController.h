@@ -1,0 +1,58 @@
+#pragma once
+#include <vector>
+
+#include "engine/input/Gestures.h"
+#include "engine/render/Camera.h"
+#include "engine/tween/Tween.h"
+#include "engine/ui/View.h"
+#include "game/lib/SceneSingleton.h"
+
+namespace game {
+
+class GameEntity;
+
+/// Moves the camera over the map. The pivot is the point of the ground that the camera looks at from its resting
+/// height; drags pan it. Pinches and the wheel change the camera's height, and what lies under the fingers stays there.
+class CameraController final : public SceneSingleton<CameraController, engine::View> {
+public:
+    float PanSpeed = 200;  // the gesture counts in world units divided by this
+    float ZoomSpeed = 10;
+
+    engine::SceneObject& Cam() const { return *cam_; }
+
+    void ZoomToCastle(float time);
+    void InstantZoomToCastle() { ZoomToCastle(0.1f); }
+    /// Also brings the camera back to its resting height.
+    void ZoomToPos(engine::Vector3 position, float time);
+    /// With the offset the cell comes to stand a quarter below the upper edge, clear of panels, and the height stays.
+    void ZoomToCell(const GameEntity& cell, bool vOffset);
+    void ZoomToSelectedCellWithVOffset();
+    /// Goes once around what it looks at.
+    void Orbit360(float time);
+
+    /// Listens to a gesture until it is unhooked.
+    void Hook(engine::TransformGesture& gesture);
+    void Unhook(const engine::TransformGesture& gesture);
+
+    void OnCreated() override;
+    void OnEnabled() override { Hook(*gesture_); }
+    void OnDisabled() override { Unhook(*gesture_); }
+    void OnStarted() override;
+    void OnFrame() override;
+    void OnFixedStep() override;
+
+private:
+    void Pan(engine::Vector3 change);
+    void Zoom(float scale, engine::Vector2 pixel);
+    void MovePivot(engine::Vector3 way);
+    engine::Routine ShowCastleOnceThereIsAMap();
+
+    engine::Ref<engine::SceneObject> pivot_{this, "Pivot"}, cam_{this, "Pivot/WorldCam"};
+    engine::TransformGesture* gesture_ = nullptr;
+    std::vector<std::pair<const engine::TransformGesture*, engine::Subscription>> hooked_;
+    engine::Vector3 camLocalBasePos_;
+    engine::Vector3 panSpeed_;  // a sixtieth of a second's way
+    engine::Tween moveTween_;
+};
+
+}  // namespace game
