@@ -1,6 +1,7 @@
 #include "engine/ui/Blueprint.h"
 
 #include <cctype>
+#include <set>
 
 #include "engine/base/Log.h"
 #include "engine/ui/RectTransform.h"
@@ -195,7 +196,9 @@ private:
         for (const TemplateLine& child : line.children) {
             if (child.object.kind.empty()) {
                 Change(child, parameters, object);
-            } else if (IsWanted(child, parameters)) {
+            } else if (!IsWanted(child, parameters)) {
+                leftOut_.insert(child.name);
+            } else {
                 std::unique_ptr<Blueprint> part = Draft(child, parameters);
                 (part->isOutside ? object : slot).children.push_back(std::move(part));
             }
@@ -212,6 +215,7 @@ private:
 
     void Change(const TemplateLine& line, const Parameters& parameters, Blueprint& above) {
         Blueprint* object = above.Find(line.name);
+        if (!object && leftOut_.contains(line.name)) return;
         if (!object) {
             const TemplateError error(line.place, "there is no \"" + line.name + "\" below \"" + above.name +
                                                       "\" that could be changed; a new object needs a kind");
@@ -274,6 +278,7 @@ private:
     }
 
     const TemplateText& text_;
+    std::set<std::string> leftOut_;  // names of parts that an "if" has left out; changes to them are no faults
     int depth_ = 0;
 };
 

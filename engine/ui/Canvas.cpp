@@ -168,15 +168,28 @@ void CanvasWalk::Add(CanvasPart& part, Graphic* graphic) {
     }
     canvas_.entries_.push_back({&part, graphic, group_, clip_, part.Object().PlacementVersion() - 1});
 }
-void CanvasWalk::Enter(const SceneObject& object) {
-    if (const auto* group = object.Get<CanvasGroup>(); group && group->IsEnabled()) {
-        canvas_.groups_.push_back({group, group_, -1});
-        group_ = static_cast<int>(canvas_.groups_.size()) - 1;
+void CanvasWalk::Enter(const CanvasGroup& group) {
+    canvas_.groups_.push_back({&group, group_, -1});
+    group_ = static_cast<int>(canvas_.groups_.size()) - 1;
+}
+void CanvasWalk::Enter(const Mask& mask) {
+    canvas_.clips_.push_back({&mask.Transform(), clip_, mask.Object().PlacementVersion() - 1});
+    clip_ = static_cast<int>(canvas_.clips_.size()) - 1;
+}
+
+void CanvasWalk::Visit(SceneObject& object) {
+    if (!object.IsActive()) return;
+    if (auto* rect = object.Get<RectTransform>()) {
+        const Canvas* inner = rect->canvas_;
+        if (inner && inner != &canvas_ && inner->IsOwnLayer()) return;
+        for (CanvasPart* part : CanvasPart::PartsOf(*rect)) part->Join(*this);
     }
-    if (const auto* mask = object.Get<Mask>(); mask && mask->IsEnabled()) {
-        canvas_.clips_.push_back({&mask->Transform(), clip_, object.PlacementVersion() - 1});
-        clip_ = static_cast<int>(canvas_.clips_.size()) - 1;
-    }
+    for (int i = 0; i < object.ChildCount(); ++i) CanvasWalk(*this).Visit(*object.Child(i));
+}
+
+void CanvasWalk::VisitAbove(RectTransform& rect) {
+    for (CanvasPart* part : CanvasPart::PartsOf(rect))
+        if (part->ComesFirst()) part->Join(*this);
 }
 
 void Canvas::Collect() {
@@ -184,26 +197,11 @@ void Canvas::Collect() {
     groups_.clear();
     clips_.clear();
 
-    // What holds for the canvas from above, when it is inside another one.
-    std::vector<SceneObject*> above;
-    for (SceneObject* object = Object().Parent(); object && Above(); object = object->Parent()) above.push_back(object);
+    std::vector<RectTransform*> above;
+    for (RectTransform* rect = Transform().Parent(); rect; rect = rect->Parent()) above.push_back(rect);
     CanvasWalk walk(*this);
-    for (auto object = above.rbegin(); object != above.rend(); ++object) walk.Enter(**object);
-    CollectBelow(Object(), walk);
-}
-
-void Canvas::CollectBelow(SceneObject& object, CanvasWalk walk) {
-    if (!object.IsActive()) return;
-    walk.Enter(object);
-    for (const auto& component : object.Components()) {
-        if (!component->IsEnabled()) continue;
-        if (auto* part = dynamic_cast<CanvasPart*>(component.get())) {
-            part->Join(walk);
-        } else if (auto* canvas = dynamic_cast<Canvas*>(component.get()); canvas && canvas != this) {
-            if (canvas->IsOwnLayer()) return;
-        }
-    }
-    for (int i = 0; i < object.ChildCount(); ++i) CollectBelow(*object.Child(i), walk);
+    for (auto rect = above.rbegin(); rect != above.rend(); ++rect) walk.VisitAbove(**rect);
+    walk.Visit(Object());
 }
 
 void Canvas::RepaintOn(const Box& box) {
@@ -311,6 +309,9 @@ bool Canvas::IsOpen(int group) const {
 }
 
 // Groups and masks
+
+void CanvasGroup::Join(CanvasWalk& walk) { walk.Enter(*this); }
+void Mask::Join(CanvasWalk& walk) { walk.Enter(*this); }
 
 void CanvasGroup::SetInteractable(bool interactable) {
     if (interactable == interactable_) return;

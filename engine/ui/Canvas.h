@@ -79,7 +79,6 @@ private:
     /// Brings everything up to date and answers whether the batch has changed.
     bool Update(int atlasGeneration);
     void Collect();
-    void CollectBelow(SceneObject& object, CanvasWalk walk);
     bool UpdateGroups();
     bool UpdatePlaces();
     void JoinBatch(bool repaintAll);
@@ -119,6 +118,8 @@ public:
     void SetIgnoresParents(bool ignores);
 
 private:
+    bool ComesFirst() const override { return true; }
+    void Join(CanvasWalk& walk) override;
     void TellSelectables() const;
 
     float alpha_ = 1;
@@ -129,6 +130,10 @@ private:
 class Mask final : public CanvasPart, public SizeListener {
 public:
     void OnSizeChanged() override { MarkMoved(); }
+
+private:
+    bool ComesFirst() const override { return true; }
+    void Join(CanvasWalk& walk) override;
 };
 
 }  // namespace engine

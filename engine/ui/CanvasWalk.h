@@ -10,10 +10,16 @@ public:
 
     /// The part is painted or can be touched here.
     void Add(CanvasPart& part, Graphic* graphic);
-    /// What the object's group and mask say holds from here on down.
-    void Enter(const SceneObject& object);
+    // What holds from here on down.
+    void Enter(const CanvasGroup& group);
+    void Enter(const Mask& mask);
     /// What comes next stands on the box.
     void StandOn(const Box& box) { ground_ = &box; }
+
+    /// Goes through the object and everything below it that this canvas draws.
+    void Visit(SceneObject& object);
+    /// Takes over what an object above the canvas says for everything below it.
+    void VisitAbove(RectTransform& rect);
 
 private:
     Canvas& canvas_;

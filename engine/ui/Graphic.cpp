@@ -1,5 +1,7 @@
 #include "engine/ui/Graphic.h"
 
+#include <algorithm>
+
 #include "engine/paint/Atlas.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/CanvasWalk.h"
@@ -7,8 +9,24 @@
 
 namespace engine {
 
-void CanvasPart::OnEnabled() { MarkTreeChanged(); }
-void CanvasPart::OnDisabled() { MarkTreeChanged(); }
+void CanvasPart::OnEnabled() {
+    Transform().partsKnown_ = false;
+    MarkTreeChanged();
+}
+void CanvasPart::OnDisabled() {
+    Transform().partsKnown_ = false;
+    MarkTreeChanged();
+}
+
+const std::vector<CanvasPart*>& CanvasPart::PartsOf(RectTransform& rect) {
+    if (std::exchange(rect.partsKnown_, true)) return rect.parts_;
+    rect.parts_.clear();
+    for (const auto& component : rect.Object().Components())
+        if (auto* part = dynamic_cast<CanvasPart*>(component.get()); part && part->IsEnabled())
+            rect.parts_.push_back(part);
+    std::ranges::stable_partition(rect.parts_, &CanvasPart::ComesFirst);
+    return rect.parts_;
+}
 
 void CanvasPart::MarkTreeChanged() const {
     if (Canvas* canvas = Transform().FindCanvas()) canvas->MarkTreeChanged();

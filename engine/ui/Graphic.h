@@ -24,8 +24,10 @@ public:
     void OnDisabled() override;
 
 protected:
+    /// Whether it holds for everything on its object, wherever it stands there.
+    virtual bool ComesFirst() const { return false; }
     /// The canvas has come to this part in painting order.
-    virtual void Join(CanvasWalk&) {}
+    virtual void Join(CanvasWalk& walk) = 0;
     /// The canvas goes through its whole tree again.
     void MarkTreeChanged() const;
     /// The canvas puts what it has kept together again.
@@ -33,6 +35,9 @@ protected:
 
 private:
     friend class Canvas;
+    friend class CanvasWalk;
+    /// Of one object, in the order in which they join.
+    static const std::vector<CanvasPart*>& PartsOf(RectTransform& rect);
 };
 
 /// Something painted. What it paints is kept until it says that it looks different.

@@ -1,5 +1,6 @@
 #pragma once
 #include <array>
+#include <vector>
 
 #include "engine/base/Math.h"
 #include "engine/scene/Component.h"
@@ -8,6 +9,7 @@ namespace engine {
 
 class Arranger;
 class Canvas;
+class CanvasPart;
 class ContentFitter;
 class LayoutElement;
 class LayoutItem;
@@ -100,6 +102,10 @@ private:
 
     // What stands beside the rectangle; they enter themselves while they are enabled.
     friend class Canvas;
+    friend class CanvasPart;
+    friend class CanvasWalk;
+    std::vector<CanvasPart*> parts_;  // found by the canvas when it comes here
+    bool partsKnown_ = false;
     friend class ContentFitter;
     friend class LayoutElement;
     friend class LayoutItem;

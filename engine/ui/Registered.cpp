@@ -7,7 +7,7 @@ namespace engine {
 namespace {
 
 struct Classes {
-    std::map<std::string_view, const ComponentClass*> byName;
+    std::map<std::string_view, std::vector<const ComponentClass*>> byName;
     std::map<std::type_index, const ComponentClass*> byType;
 };
 
@@ -22,18 +22,28 @@ Classes& All() {
 ComponentClass::ComponentClass(std::string_view name, const std::type_info& type, const std::type_info& base,
                                Component* (*add)(SceneObject&))
     : name_(name), type_(type), base_(base), add_(add) {
-    if (add) All().byName[name] = this;
+    if (add) All().byName[name].push_back(this);
     All().byType[type] = this;
 }
 
 ComponentClass::~ComponentClass() {
-    All().byName.erase(name_);
+    std::erase(All().byName[name_], this);
     All().byType.erase(type_);
 }
 
 const ComponentClass* ComponentClass::Named(std::string_view name) {
     const auto found = All().byName.find(name);
-    return found == All().byName.end() ? nullptr : found->second;
+    if (found == All().byName.end()) return nullptr;
+    const ComponentClass* last = nullptr;
+    for (const ComponentClass* one : found->second)
+        if (!last || one->IsA(*last)) last = one;
+    return last;
+}
+
+bool ComponentClass::IsA(const ComponentClass& other) const {
+    for (const ComponentClass* one = this; one; one = one->BaseClass())
+        if (one == &other) return true;
+    return false;
 }
 
 const ComponentClass* ComponentClass::BaseClass() const {

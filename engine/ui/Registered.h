@@ -19,7 +19,8 @@ public:
         std::function<bool(Component& component, std::string_view text)> set;
     };
 
-    /// None when no class of that name is registered.
+    /// None when no class of that name is registered. A class that is registered under the name of its base takes the
+    /// base's place in all templates.
     static const ComponentClass* Named(std::string_view name);
 
     std::string_view Name() const { return name_; }
@@ -42,6 +43,7 @@ protected:
 
 private:
     const ComponentClass* BaseClass() const;
+    bool IsA(const ComponentClass& other) const;
 
     std::string_view name_;
     const std::type_info &type_, &base_;

@@ -22,6 +22,9 @@ public:
 };
 const Registered<PriceView> kPriceView{"PriceView", {{"delay", &PriceView::delay}}};
 
+class LaterPriceView final : public PriceView {};
+const Registered<LaterPriceView, PriceView> kLaterPriceView{"PriceView"};
+
 using TemplateTest = InterfaceFixture;
 
 TEST_F(TemplateTest, ParametersSlotsAndChangesAreWorkedIn) {
@@ -64,6 +67,7 @@ Test: Column + PriceView delay=0.5
     EXPECT_EQ(view->inner.Get(), Find<Label>(test, "row/amount"));
     EXPECT_EQ(view->parts.size(), 2u);
     EXPECT_EQ(view->delay, 0.5f);
+    EXPECT_NE(test->Get<LaterPriceView>(), nullptr);  // a derived class took the name over
 }
 
 TEST_F(TemplateTest, AFieldThatFindsNothingIsNamedAndTheViewWorksOn) {
@@ -73,7 +77,7 @@ Test: Column + PriceView
   parts: Row
     Label("a")
 )");
-    EXPECT_THAT(errors, ElementsAre(HasSubstr("assets/test.ui:2: PriceView needs a Label \"amount\""),
+    EXPECT_THAT(errors, ElementsAre(HasSubstr("assets/test.ui:2: LaterPriceView needs a Label \"amount\""),
                                     HasSubstr("\"row/amount\"")));
     test->Get<PriceView>()->amount->SetText("still here");
 }

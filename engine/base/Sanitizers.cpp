@@ -1,0 +1,5 @@
+#ifdef __SANITIZE_ADDRESS__
+/// The leak checker follows the thread-local memory of libraries by a guess that crashes it, now and then, in programs
+/// that have loaded a graphics driver. Without the guess it finds the same leaks.
+extern "C" const char* __asan_default_options() { return "intercept_tls_get_addr=0"; }
+#endif
