@@ -25,7 +25,13 @@ void DropDown::SetOpen(bool open) {
         if (row) row->Object().Destroy();
     rows_.clear();
     list_->SetActive(open);
+    touchElsewhere_.End();
     if (!open) return;
+    touchElsewhere_ = Input::PointerDown().Subscribe([this](const Pointer& pointer) {
+        const SceneObject* touched = pointer.target.Get();
+        while (touched && touched != &Object()) touched = touched->Parent();
+        if (!touched) SetOpen(false);
+    });
     for (int i = 0; i < static_cast<int>(options_.size()); ++i) {
         auto* row = Template::Copy(*option_);
         row->Object().SetActive(true);

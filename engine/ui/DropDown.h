@@ -7,7 +7,8 @@
 
 namespace engine {
 
-/// One of several texts. A click opens the child called "list", where a copy of the button "option" stands for each.
+/// One of several texts. A click opens the child called "list", where a copy of the button "option" stands for each; a
+/// touch elsewhere closes it.
 class DropDown final : public Button {
 public:
     const std::vector<std::string>& Options() const { return options_; }
@@ -29,7 +30,7 @@ private:
     std::vector<Handle<Button>> rows_;
     std::vector<std::string> options_;
     Event<int> changed_;
-    Subscription click_;
+    Subscription click_, touchElsewhere_;
     int value_ = 0;
 };
 

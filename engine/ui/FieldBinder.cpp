@@ -76,7 +76,9 @@ void Fill(Field& field, View& view, const SourcePlace& place) {
     Log::Error(TemplateError(place, Describe(view, field) +
                                         (hasName ? "; the object of that name has none" : "; no object has that name"))
                    .what());
-    field.TakeStandIn(*SceneObject::Create(field.Name(), &object));
+    SceneObject* standIn = SceneObject::Create(field.Name(), &object);
+    field.TakeStandIn(*standIn);
+    if (field.Wanted() != ClassName(typeid(view))) BindFields(*standIn);  // or stand-ins would need stand-ins for ever
 }
 
 }  // namespace
@@ -85,6 +87,11 @@ void BindFields(View& view) {
     const Blueprint* origin = view.Object().Origin();
     const SourcePlace place = origin ? origin->place : SourcePlace{view.Object().Path()};
     for (Field* field : view.Fields()) Fill(*field, view, place);
+}
+
+void BindFields(const SceneObject& object) {
+    for (size_t i = 0; i < object.Components().size(); ++i)
+        if (auto* view = dynamic_cast<View*>(object.Components()[i].get())) BindFields(*view);
 }
 
 }  // namespace engine

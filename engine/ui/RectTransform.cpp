@@ -1,5 +1,6 @@
 #include "engine/ui/RectTransform.h"
 
+#include "engine/base/Guard.h"
 #include "engine/scene/SceneObject.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Layout.h"
@@ -97,7 +98,8 @@ void RectTransform::Place(Vector2 anchoredPosition) {
     Layout::OnResized(*this);
     const auto& components = Object().Components();
     for (size_t i = 0; i < components.size(); ++i)
-        if (auto* listener = dynamic_cast<SizeListener*>(components[i].get())) listener->OnSizeChanged();
+        if (auto* listener = dynamic_cast<SizeListener*>(components[i].get()))
+            Guarded("OnSizeChanged", [&] { listener->OnSizeChanged(); });
 }
 
 void RectTransform::PlaceChildren() {

@@ -151,6 +151,17 @@ SceneObject* Template::Copy(SceneObject& object, SceneObject* parent) {
     return SceneObject::Create(object.Name(), parent);
 }
 
+void Template::Repair(SceneObject& object, const std::type_info& missing, const std::function<void()>& add) {
+    const Blueprint* plan = object.Origin();
+    const SourcePlace place = plan ? plan->place : SourcePlace{object.Path()};
+    Log::Error(TemplateError(place, "\"" + object.Name() + "\" has no " + ClassName(missing)).what());
+    const bool active = object.IsActiveSelf();
+    object.SetActive(false);
+    add();
+    BindFields(object);
+    object.SetActive(active);
+}
+
 std::vector<std::string> Template::Names() {
     std::vector<std::string> names;
     for (const auto& [name, definition] : Library::Get().Text().definitions) names.push_back(name);

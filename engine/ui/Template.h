@@ -1,6 +1,9 @@
 #pragma once
+#include <functional>
 #include <string>
 #include <string_view>
+#include <type_traits>
+#include <typeinfo>
 #include <vector>
 
 #include "engine/scene/SceneObject.h"
@@ -17,7 +20,7 @@ public:
     /// Answers the component of that class on the new object.
     template <class T>
     static T* Instantiate(std::string_view name, SceneObject* parent = nullptr) {
-        return Instantiate(name, parent)->template Get<T>();
+        return Require<T>(*Instantiate(name, parent));
     }
 
     /// Builds an object of a template once more, as the template describes it, behind its last sibling. The copy is
@@ -25,13 +28,26 @@ public:
     static SceneObject* Copy(SceneObject& object, SceneObject* parent = nullptr);
     template <class T>
     static T* Copy(T& component, SceneObject* parent = nullptr) {
-        return Copy(component.Object(), parent)->template Get<T>();
+        return Require<T>(*Copy(component.Object(), parent));
     }
 
     /// All templates, in the order of the alphabet.
     static std::vector<std::string> Names();
     /// Takes templates from a text, as if it were the file of that name; what that said before is forgotten.
     static void Read(const std::string& file, std::string_view text);
+
+private:
+    /// A template that lacks the component is broken: that is logged, and the object gets one, so that the game goes
+    /// on.
+    template <class T>
+    static T* Require(SceneObject& object) {
+        T* found = object.Get<T>();
+        if constexpr (std::is_default_constructible_v<T>) {
+            if (!found) Repair(object, typeid(T), [&] { found = object.Add<T>(); });
+        }
+        return found;
+    }
+    static void Repair(SceneObject& object, const std::type_info& missing, const std::function<void()>& add);
 };
 
 }  // namespace engine

@@ -80,6 +80,11 @@ Test: Column + PriceView
     EXPECT_THAT(errors, ElementsAre(HasSubstr("assets/test.ui:2: LaterPriceView needs a Label \"amount\""),
                                     HasSubstr("\"row/amount\"")));
     test->Get<PriceView>()->amount->SetText("still here");
+
+    errors.clear();
+    auto* view = Template::Instantiate<PriceView>("NoSuchView", canvas);
+    EXPECT_THAT(errors, testing::Contains(HasSubstr("\"NoSuchView\" has no PriceView")));
+    view->amount->SetText("and here");
 }
 
 TEST_F(TemplateTest, ACopyIsBuiltAsTheTemplateDescribesIt) {

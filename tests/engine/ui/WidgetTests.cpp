@@ -158,6 +158,8 @@ TEST_F(WidgetTest, ADropDownOffersItsOptions) {
     Play("tap " + std::to_string(place.x) + " " + std::to_string(1280 - place.y));
     EXPECT_EQ(choose->Value(), 1);
     EXPECT_FALSE(choose->IsOpen());
+    Play("tap Test/choose\ntap 20 20");
+    EXPECT_FALSE(choose->IsOpen());
     EXPECT_THAT(told, ElementsAre("changed"));
 }
 
