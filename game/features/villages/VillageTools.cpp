@@ -1,15 +1,55 @@
 #include "game/features/villages/VillageTools.h"
 
+#include <algorithm>
+
 #include "game/content/BalanceTools.h"
+#include "game/content/BuildingCosts.h"
+#include "game/content/GameRules.h"
+#include "game/content/VillageRules.h"
 #include "game/entities/CacheContext.h"
 #include "game/entities/CellStateChangeGroupObserver.h"
+#include "game/entities/CellStateTools.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
+#include "game/features/map/TerrainTools.h"
+#include "game/features/villages/NeutralVillageQuestTools.h"
+#include "game/lib/GridExt.h"
 #include "game/lib/Spiral.h"
 
 namespace game {
+namespace {
+
+constexpr int kVillageRings = 2;
+
+/// Whether the cell lies beside its village's centre, or beside a tile that the village has taken in.
+bool IsReachedOverVillageTiles(Contexts& contexts, const GameEntity& center, const GameEntity& cell) {
+    const HexCoord start = GridEntityExt::GetCellPosition(center), goal = GridEntityExt::GetCellPosition(cell);
+    const int distance = GridExt::DistanceToPoint(start, goal);
+    if (distance > kVillageRings) return false;
+    const int steps = distance == 1 && GridEntityExt::IsLandConnector(cell) ? 3 : distance;
+
+    GameContext& game = *contexts.game;
+    FloodfillState& fill = *VillageToolsCacheExt::GetCache(contexts).FloodfillState;
+    fill.Reset();
+    fill.IgnorePlayerOwnership = true;
+    TerrainTools::SeedFloodFill(game, start, fill);
+    for (int step = 1; step <= steps; ++step) {
+        const std::vector<HexCoord>& ring = fill.FloodFillCurrent;
+        if (std::ranges::find(ring, goal) != ring.end()) return true;
+        for (size_t i = 0; i < ring.size(); ++i) {
+            const GameEntity& tile = *GridEntityExt::GetGridEntity(game, ring[i]);
+            if (VillageTools::IsVillageTile(tile) && VillageTools::FindNearestVillageCenter(contexts, tile) == &center)
+                TerrainTools::FloodFillMarkExpandFrom(i, fill);
+        }
+        TerrainTools::ExpandFloodFillFromMarked(game, fill);
+        TerrainTools::SwapFloodFill(fill);
+    }
+    return false;
+}
+
+}  // namespace
 
 GameEntity* VillageTools::FindNearestVillageCenter(Contexts& contexts, const GameEntity& cell) {
     const HexCoord position = GridEntityExt::GetCellPosition(cell);
@@ -41,6 +81,73 @@ int VillageTools::NumberOfConvertedNeutralVillages(Contexts& contexts) {
     return converted;
 }
 
+bool VillageTools::IsVillageTile(const GameEntity& cell) {
+    return CellStateTools::HasAllCellStateFlags(cell, CellStates::AffectedByVillage);
+}
+
+std::vector<HexCoord> VillageTools::GetVillageTiles(Contexts& contexts, const GameEntity& center) {
+    std::vector<HexCoord> tiles;
+    for (const HexCoord step : GridExt::Spiral(kVillageRings + 1).subspan(1)) {
+        const HexCoord place = GridEntityExt::GetCellPosition(center) + step;
+        const GameEntity* cell = GridEntityExt::GetGridEntitySafe(*contexts.game, place);
+        if (cell && cell->isPlayerOwned() && IsVillageTile(*cell)) tiles.push_back(place);
+    }
+    return tiles;
+}
+
+int VillageTools::VillageTilesUsed(Contexts& contexts, const GameEntity& center) {
+    OrderedMap<HexCoord, int>& known = VillageToolsCacheExt::GetCache(contexts).VillageTilesUsed;
+    const HexCoord place = GridEntityExt::GetCellPosition(center);
+    if (const int* used = known.Find(place)) return *used;
+    return known[place] = static_cast<int>(GetVillageTiles(contexts, center).size());
+}
+
+int VillageTools::VillageCenterFreeTiles(Contexts& contexts, const GameEntity* center) {
+    if (!center) return 0;
+    int given = center->hasLevel() ? BalanceTools::VillageCenterMaxFreeTiles(*center) : 0;
+    if (GameRules::IsNeutralVillageCenter(center)) {
+        const int tiles =
+            BalanceTools::NeutralVillageCenterTileCount(GameContextExt::GetCurrentMapId(*contexts.game), *center);
+        given =
+            static_cast<int>(NeutralVillageQuestTools::QuestPercentDone(contexts, *center) * static_cast<float>(tiles));
+    }
+    return given > 0 ? std::max(given - VillageTilesUsed(contexts, *center), 0) : 0;
+}
+
+bool VillageTools::IsFreelyClaimableVillageTile(Contexts& contexts, const GameEntity* cell, bool ignoreTileCount) {
+    if (!cell || BalanceTools::Data().DataVersion < 15 || !contexts.game->hasTerrainEntityGrid()) return false;
+    if (cell->isHidden() || (cell->isPlayerOwned() && IsVillageTile(*cell))) return false;
+    if (cell->hasBuilding() &&
+        (GameRules::IsPermanentMapBuilding(*cell) || GameRules::IsClaimableBuilding(cell->building().Data) ||
+         GridEntityExt::GetRemoteVillageBoostSourcePosition(*cell) != HexCoord::Invalid))
+        return false;
+    if (GameRules::IsNeutralVillageCenter(cell)) return NeutralVillageQuestTools::IsQuestComplete(contexts, *cell);
+
+    const GameEntity* center = FindNearestVillageCenter(contexts, *cell);
+    if (!center) return false;
+    const bool isNeutral = GameRules::IsNeutralVillageCenter(center);
+    if (isNeutral && !GameRules::HasNeutralVillageBuilding(cell)) return false;
+    if (!ignoreTileCount && VillageCenterFreeTiles(contexts, center) == 0) return false;
+    if (GridEntityExt::IsUnlockableWithoutConnector(*cell) && (isNeutral || IsVillageTile(*cell))) return true;
+    return IsReachedOverVillageTiles(contexts, *center, *cell);
+}
+
+bool VillageTools::IsPartOfPartiallyCapturedNeutralVillage(Contexts& contexts, const GameEntity& cell) {
+    if (!IsVillageTile(cell)) return false;
+    const GameEntity* center = FindNearestVillageCenter(contexts, cell);
+    return center && !center->isPlayerOwned();
+}
+
+std::optional<ResourceList> VillageTools::PriceToRepayVillage(Contexts& contexts, const GameEntity& center) {
+    const int count = static_cast<int>(GetVillageTiles(contexts, center).size());
+    if (count == 0) return {};
+    const int bought = BalanceTools::CostRelevantSettlementAmount(contexts);
+    ResourceList price = ResourceList{}.Copy();
+    for (int i = 0; i < count; ++i)
+        price.AddResources(BalanceTools::CoreBuildCost(BuildingType::Settlement, bought + i));
+    return price;
+}
+
 VillageToolsCache& VillageToolsCacheExt::GetCache(Contexts& contexts) {
     CacheContext& cache = *contexts.cache;
     if (cache.hasVillageToolsCache()) return cache.villageToolsCache();
@@ -50,7 +157,7 @@ VillageToolsCache& VillageToolsCacheExt::GetCache(Contexts& contexts) {
     observer->TriggerChangeOnOtherComponents = true;
     observer->UpdateGroupObservation(
         game.GetGroup(GameMatcher::AllOf(GameMatcher::Terrain, GameMatcher::PlayerOwned, GameMatcher::CellState)));
-    cache.SetVillageToolsCache(nullptr, {}, {}, {}, {}, {}, observer);
+    cache.SetVillageToolsCache(std::make_shared<FloodfillState>(), {}, {}, {}, {}, {}, observer);
     cache.Keep(observer->OnChanged.Subscribe(
         [&cache](GameEntity&, const CellState*) { cache.villageToolsCache().VillageTilesUsed.clear(); }));
 

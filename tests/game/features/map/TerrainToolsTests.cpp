@@ -1,11 +1,6 @@
-#include <gmock/gmock.h>
-
 #include "engine/base/Log.h"
 #include "game/entities/CellStateTools.h"
-#include "game/entities/Contexts.h"
-#include "game/entities/GameContext.h"
-#include "game/entities/GridEntityExt.h"
-#include "game/features/map/TerrainTools.h"
+#include "tests/game/SmallMap.h"
 
 namespace game {
 namespace {
@@ -13,30 +8,7 @@ namespace {
 using testing::ElementsAre;
 using testing::UnorderedElementsAre;
 
-/// A map of radius 4, all grassland that nobody owns.
-class TerrainToolsTests : public testing::Test {
-protected:
-    TerrainToolsTests() {
-        const auto shape = TerrainTools::CreateStorage(4);
-        const Grid2<TerrainType> terrain(shape);
-        TerrainTools::EntityGrid cells(shape);
-        for (const HexCoord place : shape->Points()) TerrainTools::CreateCellEntity(game, place, terrain, cells);
-        game.SetTerrainData(terrain, 4);
-        game.SetTerrainEntityGrid(cells);
-        for (const HexCoord place : shape->Points()) SetTerrain(place, TerrainType::Grassland);
-    }
-    GameEntity& At(HexCoord place) { return *GridEntityExt::GetGridEntity(game, place); }
-    void SetTerrain(HexCoord place, TerrainType type) {
-        At(place).ReplaceTerrain(type);
-        game.terrainData().Data[place] = type;
-    }
-    void Own(std::initializer_list<HexCoord> places) {
-        for (const HexCoord place : places) At(place).isPlayerOwned(true);
-    }
-
-    Contexts contexts;
-    GameContext& game = *contexts.game;
-};
+class TerrainToolsTests : public SmallMap {};
 
 TEST_F(TerrainToolsTests, WaterIsCrossedOnlyAlongABridge) {
     constexpr HexCoord kWest{-1, 0}, kWater{0, 0}, kEast{1, 0}, kNorthEast{0, 1};

@@ -1,0 +1,15 @@
+#pragma once
+namespace game {
+
+class Contexts;
+class GameEntity;
+
+/// The deliveries that a neutral village asks for, in exchange for its governor and itself.
+namespace NeutralVillageQuestTools {
+
+/// The share of the demand that has been delivered, 0 to 1; 0 for what is no neutral village centre.
+float QuestPercentDone(Contexts& contexts, const GameEntity& center);
+bool IsQuestComplete(Contexts& contexts, const GameEntity& center);
+
+}  // namespace NeutralVillageQuestTools
+}  // namespace game

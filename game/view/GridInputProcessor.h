@@ -1,0 +1,38 @@
+#pragma once
+#include "game/entities/Group.h"
+#include "game/entities/InputContext.h"
+#include "game/entities/ReactiveSystem.h"
+
+namespace game {
+
+class Contexts;
+
+/// Turns taps on cells into the selected cell. A second tap soon after the first collects what the building has ready;
+/// while many tiles are being claimed, a tap claims.
+class GridInputProcessor : public ReactiveSystem<InputEntity>, public ICleanupSystem {
+public:
+    explicit GridInputProcessor(Contexts& contexts);
+
+    void Cleanup() override;
+
+    /// Asks for the cell to become the player's, with the bridge or tunnel that it takes. None asks for nothing.
+    static void CreateClaimCommand(Contexts& contexts, const GameEntity* targetCell);
+
+private:
+    bool Filter(InputEntity& touch) override;
+    void React(std::span<InputEntity* const> touches) override;
+
+    void Tap(HexCoord pos);
+    bool IsAllowedByWhiteList(HexCoord pos) const;
+    void ClaimAt(HexCoord pos);
+    bool Collect(HexCoord pos);
+    void Select(HexCoord pos);
+
+    Contexts& contexts_;
+    Group<InputEntity>* touches_;
+    Group<InputEntity>* inputWhitelist_;
+    double timeOfLastTap_ = -1000;
+    HexCoord posOfLastTap_;
+};
+
+}  // namespace game
