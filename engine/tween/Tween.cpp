@@ -194,7 +194,7 @@ void Advance(uint32_t slot, float seconds) {
 
 void JumpToEnd(uint32_t slot) {
     Record& record = records[slot];
-    if (record.loops < 0) return Free(slot);
+    if (record.loops < 0 || record.IsOrphan()) return Free(slot);
     const uint32_t serial = record.serial;
     Show(slot, record.Length());
     if (Find(slot, serial)) Finish(slot);

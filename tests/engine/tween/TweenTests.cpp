@@ -1,6 +1,7 @@
 #include <gmock/gmock.h>
 
 #include "engine/tween/Tween.h"
+#include "tests/Allocations.h"
 
 namespace engine {
 namespace {
@@ -194,6 +195,18 @@ TEST_F(TweenTests, APunchAndAShakeComeToRestWhereTheyBegan) {
     EXPECT_GT(furthest, 0.8f);
     EXPECT_LE(furthest, 2);
     EXPECT_THAT(After({0.02f}), ElementsAre(5));
+}
+
+TEST_F(TweenTests, RunWithoutAllocating) {
+    for (int i = 0; i < 100; ++i) {
+        To(thing, 1, 1).Loops(-1, Loop::Yoyo);
+        Sequence(&other).Append(To(other, 1, 0.5f)).Append(To(other, 0, 0.5f)).Loops(-1);
+    }
+    After({0.1f, 0.1f});
+    EXPECT_EQ(CountAllocations([] {
+                  for (int i = 0; i < 100; ++i) Tween::Step(0.1f);
+              }),
+              0);
 }
 
 TEST_F(TweenTests, ASequencePlaysItsPartsInOrder) {
