@@ -17,6 +17,7 @@ void Entity::AddComponent(int index, void* component) {
 
     components_.insert(components_.begin() + held_.CountBelow(index), component);
     held_.Add(index);
+    const Telling telling(*this);
     context_->UpdateGroups(*this, index, component);
     if (events_) events_->added.Raise(*this, index, component);
 }
@@ -27,6 +28,7 @@ void Entity::ReplaceComponent(int index, void* component) {
     context_->RequireFreeKey(*this, index, component);
 
     void* const previous = std::exchange(components_[held_.CountBelow(index)], component);
+    const Telling telling(*this);
     context_->UpdateGroupsReplaced(*this, index, previous, component);
     if (events_) events_->replaced.Raise(*this, index, previous, component);
     if (previous != component) context_->GiveBackComponent(index, previous);
@@ -43,6 +45,7 @@ void Entity::TakeAway(int index) {
     void* const previous = *place;
     components_.erase(place);
     held_.Remove(index);
+    const Telling telling(*this);
     context_->UpdateGroups(*this, index, previous);
     if (events_) events_->removed.Raise(*this, index, previous);
     context_->GiveBackComponent(index, previous);

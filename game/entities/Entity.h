@@ -42,6 +42,10 @@ public:
         if (!held_.Has(index)) FailMissing("get", "from", index);
         return components_[held_.CountBelow(index)];
     }
+    /// Whether it is the instance that the entity holds now.
+    bool HoldsComponent(int index, const void* component) const {
+        return held_.Has(index) && components_[held_.CountBelow(index)] == component;
+    }
     void AddComponent(int index, void* component);
     /// Adds it when there is none. With the instance that the entity holds, all who watch are told of a change.
     void ReplaceComponent(int index, void* component);
@@ -82,6 +86,13 @@ private:
         if (!events_) events_ = std::make_unique<EventList>();
         return *events_;
     }
+
+    /// Keeps the entity from being used again while others are told of a change; one of them may destroy it.
+    struct Telling {
+        Entity& entity;
+        explicit Telling(Entity& changed) : entity(changed) { entity.Retain(); }
+        ~Telling() noexcept(false) { entity.Release(); }
+    };
 
     void TakeAway(int index);
     void RemoveAllComponents();

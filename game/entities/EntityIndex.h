@@ -31,7 +31,10 @@ protected:
     EntityIndexOf(std::string name, Context<E>& context, int component, KeyOf keyOf)
         : AbstractEntityIndex(std::move(name), component), keyOf_(keyOf) {
         Group<E>* group = context.GetGroup(component);
-        added_ = group->OnEntityAdded.Subscribe([this](E& entity, int, void* c) { Self().Add(keyOf_(c), entity); });
+        added_ = group->OnEntityAdded.Subscribe([this](E& entity, int index, void* c) {
+            // Whoever was told before may have replaced it again.
+            if (entity.HoldsComponent(index, c)) Self().Add(keyOf_(c), entity);
+        });
         removed_ =
             group->OnEntityRemoved.Subscribe([this](E& entity, int, void* c) { Self().Remove(keyOf_(c), entity); });
     }
