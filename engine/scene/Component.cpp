@@ -50,7 +50,7 @@ void Component::StopAllRoutines() {
 
 void Component::CallLater(float seconds, std::function<void()> call) {
     hasCalls_ = true;
-    DelayedCalls::Add(this, seconds, {}, std::move(call));
+    DelayedCalls::Add(this, seconds, std::nullopt, std::move(call));
 }
 
 void Component::CallRepeatedly(float firstAfter, float interval, std::function<void()> call) {

@@ -8,7 +8,7 @@ namespace {
 
 struct Call {
     const Component* owner;
-    double interval;  // 0 for a single call
+    std::optional<float> interval;
     std::function<void()> function;
     int64_t round;  // the last run in which it came or was called
 };
@@ -25,9 +25,13 @@ Schedule& TheSchedule() {
     return schedule;
 }
 
+double NextBeat(double last, double interval, double now) {
+    return interval > 0 ? last + (std::floor((now - last) / interval) + 1) * interval : now;
+}
+
 }  // namespace
 
-void DelayedCalls::Add(const Component* owner, float after, float interval, std::function<void()> call) {
+void DelayedCalls::Add(const Component* owner, float after, std::optional<float> interval, std::function<void()> call) {
     Schedule& schedule = TheSchedule();
     schedule.calls.emplace(Clock::Main().PreciseTime() + after, Call{owner, interval, std::move(call), schedule.round});
 }
@@ -54,9 +58,8 @@ void DelayedCalls::Run() {
         schedule.runningCancelled = false;
         Guarded("a delayed call", call.function);
         schedule.running = nullptr;
-        if (call.interval != 0 && !schedule.runningCancelled) {
-            const double missed = call.interval > 0 ? std::floor((now - node.key()) / call.interval) : 0;
-            node.key() = call.interval > 0 ? node.key() + (missed + 1) * call.interval : now;
+        if (call.interval && !schedule.runningCancelled) {
+            node.key() = NextBeat(node.key(), *call.interval, now);
             schedule.calls.insert(std::move(node));
         }
         next = schedule.calls.begin();  // the call may have added and cancelled others

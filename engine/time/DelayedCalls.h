@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <optional>
 
 namespace engine {
 
@@ -9,8 +10,8 @@ class Component;
 /// called at most once a frame: beats that a long frame has swallowed are not made up.
 class DelayedCalls {
 public:
-    /// An interval of 0 calls once, a negative one every frame.
-    static void Add(const Component* owner, float after, float interval, std::function<void()> call);
+    /// Without an interval the call is made once.
+    static void Add(const Component* owner, float after, std::optional<float> interval, std::function<void()> call);
     static void Cancel(const Component* owner);
     static void Run();
 };
