@@ -1,7 +1,6 @@
 #include "engine/storage/Resources.h"
 
-#include <fstream>
-#include <iterator>
+#include "engine/storage/Files.h"
 
 namespace engine {
 
@@ -13,9 +12,9 @@ void Resources::SetFolder(std::filesystem::path value) { folder = std::move(valu
 const std::filesystem::path& Resources::Folder() { return folder; }
 
 std::optional<std::string> Resources::Text(std::string_view path) {
-    std::ifstream file(folder / path, std::ios::binary);
-    if (!file) return std::nullopt;
-    return std::string(std::istreambuf_iterator<char>(file), {});
+    // Some names come from saves and servers: none leads out of the folder.
+    if (path.starts_with('/') || path.find("..") != path.npos) return {};
+    return Files::Read(folder / path);
 }
 
 }  // namespace engine
