@@ -59,6 +59,10 @@ void Label::SetOutline(float width) {
     outline_ = width;
     Repaint();
 }
+void Label::SetOutlineColor(Color color) {
+    outlineColor_ = color;
+    Repaint();
+}
 void Label::SetShadow(bool shadow) {
     shadow_ = shadow;
     Repaint();
@@ -107,6 +111,7 @@ void Label::Paint(Painter& painter, Vector2 size) {
     layout_.Fit(size);
     const Color color = Tint();
     TextPaint paint{.color = color.WithAlpha(color.a * alpha_), .outline = outline_};
+    if (outlineColor_) paint.outlineColor = outlineColor_->WithAlpha(outlineColor_->a * alpha_);
     if (shadow_) paint.shadow = {0, -2};
     for (const Box* ground = Ground(); ground && !paint.surface; ground = ground->Ground())
         if (ground->Looks().face.a == 1) paint.surface = ground->Looks().face;
@@ -127,6 +132,7 @@ const Registered<Label> kLabel{"Label",
                                 {"color", [](Label& label, Color color) { label.SetColor(color); }},
                                 {"alpha", &Label::SetAlpha},
                                 {"outline", &Label::SetOutline},
+                                {"outlineColor", &Label::SetOutlineColor},
                                 {"shadow", &Label::SetShadow},
                                 {"touch", &Label::SetTakesTouches}}};
 

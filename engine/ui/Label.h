@@ -25,6 +25,7 @@ public:
     float Alpha() const { return alpha_; }
     void SetAlpha(float alpha);
     void SetOutline(float width);
+    void SetOutlineColor(Color color);
     void SetShadow(bool shadow);
 
     /// The width of the text on one line.
@@ -50,6 +51,7 @@ private:
     TextStyle style_;
     std::optional<Color> color_;
     float alpha_ = 1, outline_ = 0;
+    std::optional<Color> outlineColor_;
     bool shadow_ = false;
 };
 

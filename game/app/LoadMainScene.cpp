@@ -5,6 +5,7 @@
 #include "engine/scene/Scenes.h"
 #include "engine/storage/Files.h"
 #include "engine/ui/Registered.h"
+#include "game/app/AppVersion.h"
 #include "game/app/BootFlags.h"
 #include "game/content/GameData.h"
 #include "game/lib/Logger.h"
@@ -26,7 +27,10 @@ void LoadMainScene::OnCreated() {
     }));
 }
 
-void LoadMainScene::OnStarted() { StartRoutine(RunJobs()); }
+void LoadMainScene::OnStarted() {
+    versioninfo->SetText("Version " + std::string(kAppVersion));
+    StartRoutine(RunJobs());
+}
 
 engine::Routine LoadMainScene::RunJobs() {
     if (!TestFreeSpace()) {
