@@ -1,8 +1,11 @@
 #include "engine/Application.h"
 
+#include <cerrno>
 #include <cstdio>
 #include <cstdlib>
+#include <fcntl.h>
 #include <random>
+#include <sys/file.h>
 #include <thread>
 
 #include "engine/Frame.h"
@@ -36,22 +39,38 @@ std::filesystem::path FindAssets() {
     return "assets";
 }
 
+/// The player's own folder for this game, which nobody else may read.
 std::filesystem::path HomeFor(const std::string& name) {
     const char* data = std::getenv("XDG_DATA_HOME");
-    if (data && *data) return std::filesystem::path(data) / name;
     const char* home = std::getenv("HOME");
-    return std::filesystem::path(home && *home ? home : ".") / ".local/share" / name;
+    const std::filesystem::path above =
+        data && *data ? std::filesystem::path(data) : std::filesystem::path(home ? home : ".") / ".local/share";
+    std::error_code error;
+    std::filesystem::create_directories(above / name, error);
+    std::filesystem::permissions(above / name, std::filesystem::perms::owner_all, error);
+    return above / name;
+}
+
+/// Two games in one folder would overwrite each other's saves. The lock ends with the process.
+bool IsDataFolderFree() {
+    static const int lock = open((Files::DataFolder() / "lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    return flock(lock, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
+}
+
+void ChooseDataFolder(const Options& options, const std::string& name) {
+    if (!options.data.empty()) {
+        Files::SetDataFolder(options.data);
+    } else if (options.frames == 0) {
+        Files::SetDataFolder(HomeFor(name));
+    }  // else a repeatable run begins anew, in a temporary folder
 }
 
 void Open(const Options& options, const Application::Game& game) {
     Resources::SetFolder(FindAssets());
     if (options.frames > 0) {
-        // Repeatable: a fixed date and seed, and nothing left over from another run unless it is asked for.
         Clock::Main().DriveByHand(DateTimeOffset::FromUnixSeconds(1'700'000'000));
-        if (!options.data.empty()) Files::SetDataFolder(options.data);
         Random::Main() = Random(options.seed.value_or(1));
     } else {
-        Files::SetDataFolder(options.data.empty() ? HomeFor(game.name) : options.data);
         Random::Main() = Random(options.seed ? *options.seed : std::random_device{}());
         if (!options.headless) Audio::Open();
     }
@@ -123,6 +142,11 @@ int Application::Run(int argumentCount, char** arguments, const Game& game) {
     if (options.help) {
         printf("%s\n\n%s", game.about.c_str(), Options::Help().c_str());
         return 0;
+    }
+    ChooseDataFolder(options, game.name);
+    if (!IsDataFolderFree()) {
+        fprintf(stderr, "Another game is running in %s\n", Files::DataFolder().c_str());
+        return 2;
     }
     Open(options, game);
     if (Guarded("the start of the game", game.start)) Guarded("the game's frames", [&] { Play(options); });

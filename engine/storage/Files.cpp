@@ -15,7 +15,7 @@ namespace fs = std::filesystem;
 /// An open file that is closed at the end of the block.
 class Descriptor {
 public:
-    Descriptor(const fs::path& file, int flags) : number_(open(file.c_str(), flags | O_CLOEXEC, 0600)) {}
+    Descriptor(const fs::path& file, int flags) : number_(open(file.c_str(), flags | O_CLOEXEC, 0666)) {}
     Descriptor(const Descriptor&) = delete;
     Descriptor& operator=(const Descriptor&) = delete;
     ~Descriptor() {
