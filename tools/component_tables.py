@@ -20,9 +20,9 @@ OBJECTS = {"IdleTimeCalculator", "UiScreenActiveConditionSystem", "FloodfillStat
            "PathFinderContext", "EconomyResult", "SaveGame", "MapResourceFileData"}
 
 # What may stand behind a name, with the number of words that follow.
-ON_CONTEXT = {"saved": 0, "view": 0}
-ON_BLOCK = {"class": 1, "from": 1, "version": 1, "old": 2, "unsaved": 0, "unsaved-entity": 0, "synced": 0, "view": 0}
-ON_MEMBER = {"key": 1, "index": 1, "default": 1, "unsaved": 0, "unsynced": 0, "once-single": 0}
+ON_CONTEXT = {"saved": 0, "view": 0, "text": 0}
+ON_BLOCK = {"class": 1, "from": 1, "version": 1, "old": 2, "unsaved": 0, "unsaved-entity": 0, "text": 1, "view": 0}
+ON_MEMBER = {"key": 1, "index": 1, "default": 1, "unsaved": 0, "once-single": 0}
 COMPONENTS = "component", "flag", "unique", "unique flag"
 MOST_COMPONENTS = 128
 

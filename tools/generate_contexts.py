@@ -112,9 +112,19 @@ class Writer:
             names = ", ".join(block["members"])
             yield f"\n{indent}    friend bool operator==(const {name.split('::')[-1]}&, const {name.split('::')[-1]}&) = default;\n"
             yield f"{indent}    size_t Hash() const {{ return KeyHash::Joined({names}); }}\n"
+        lists = [member["name"] for member in block["members"].values() if self.holds_lists(member)]
+        if lists:
+            yield f"\n{indent}    void Unshare() {{ {' '.join(f'game::Unshare({name});' for name in lists)} }}\n"
         if self.is_stored(block):
-            yield f"\n{indent}    void Describe(Schema& d);\n"
+            yield f"{indent}    void Describe(Schema& d);\n" if lists else f"\n{indent}    void Describe(Schema& d);\n"
         yield f"{indent}}};\n"
+
+    def holds_lists(self, member):
+        """Whether there are resource lists in it: their entries are shared by copies."""
+        words = re.findall(r"[\w:]+", member["type"])
+        records = [blocks[word] for word in words for blocks in self.tables.blocks.values() if word in blocks]
+        return "ResourceList" in words or any(
+            self.holds_lists(inner) for record in records for inner in record["members"].values())
 
     def is_stored(self, block):
         return self.is_saved and not block["marks"].keys() & {"unsaved", "unsaved-entity"}
@@ -158,6 +168,8 @@ class Writer:
         yield "};\n\n"
 
         yield f"class {entity} final : public Entity {{\npublic:\n    static const ContextInfo& Info();\n"
+        if "text" in self.tables.marks[context]:
+            yield "    std::string ToString() const override;\n"
         for component in self.components:
             yield from self.flag(component) if "flag" in component["kind"] else self.accessors(component)
         yield "};\n\n"
@@ -232,15 +244,17 @@ class Writer:
         context, entity = self.context, self.entity
         yield f"// Made from {context}.components. Do not edit.\n"
         yield f'#include "game/entities/{context}Context.h"\n\n'
+        yield '#include "game/entities/ComponentTexts.h"\n'
         if self.is_saved:
-            yield '#include "game/entities/OldSaves.h"\n#include "game/lib/Schema.h"\n\n'
+            yield '#include "game/entities/OldSaves.h"\n#include "game/lib/Schema.h"\n'
+        yield '#include "game/lib/Text.h"\n\n'
         yield "namespace game {\n\n"
         yield f"template class Context<{entity}>;\n\n"
         yield f"const ContextInfo& {entity}::Info() {{\n    static const ComponentInfo components[] = {{\n"
         for c in self.components:
             make = "FlagInfo" if "flag" in c["kind"] else f"InfoOf<game::{c['name']}>"
-            info = f'{make}("{c["name"]}", "{c["marks"]["class"][0]}")'
-            yield f"        {self.saved(info, c)},\n"
+            unique = ".Unique()" if "unique" in c["kind"] else ""
+            yield f'        {make}("{c["name"]}", "{c["marks"]["class"][0]}"){unique}{self.text(c)}{self.saved(c)},\n'
         yield f'    }};\n    static const ContextInfo info{{"{context}", components}};\n    return info;\n}}\n'
 
         for c in self.components:
@@ -269,20 +283,38 @@ class Writer:
             yield f'    {lower(name)}Index_ = AddIndex<{kind}<{entity}, {key}>>("{name}", {i}, &KeyMember<&game::{name}::{member["name"]}>::Get);\n'
         yield "}\n\n}  // namespace game\n"
 
+    # Texts and saves
 
-    # Saves
+    def text(self, component):
+        """How a component reads in logs."""
+        if "text" not in component["marks"]:
+            return ""
+        text, struct = component["marks"]["text"][0], f"As<game::{component['name']}>(c)"
+        if text == "own":
+            return f".ReadsAs([](const void* c) {{ return TextOf({struct}); }})"
+        members = list(component["members"].values())
+        used = members[:len(set(re.findall(r"{(\d)", text)))]
+        if not used:
+            return f'.ReadsAs([](const void*) {{ return std::string("{text}"); }})'
+        values = ", ".join(self.text_value(member, f"{struct}.{member['name']}") for member in used)
+        return f'.ReadsAs([](const void* c) {{ return Format("{text}", {values}); }})'
 
-    def saved(self, info, component):
-        """Adds to a component's info how it stands in saves."""
+    def text_value(self, member, value):
+        if member["type"] == "bool":
+            return f'{value} ? "True" : "False"'
+        return f"game::ToString({value})" if member["type"] in self.tables.enums else value
+
+    def saved(self, component):
+        """How a component stands in saves."""
         marks = component["marks"]
         if "unsaved-entity" in marks:
-            return f"KeepsEntityOutOfSaves({info})"
+            return ".KeepsEntityOutOfSaves()"
         if not self.is_stored(component):
-            return info
+            return ""
         if "flag" not in component["kind"]:
-            return f"SavedAs(&SchemaOf<game::{component['name']}>, {info})"
+            return f".SavedAs(&SchemaOf<game::{component['name']}>)"
         schema = f'Schema::OfFlag("{marks["class"][0]}", "{marks.get("version", [""])[0]}")'
-        return f"SavedAs([]() -> const Schema& {{ static const Schema schema = {schema}; return schema; }}, {info})"
+        return f".SavedAs([]() -> const Schema& {{ static const Schema schema = {schema}; return schema; }})"
 
     def schema(self, block):
         marks = block["marks"]

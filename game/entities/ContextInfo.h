@@ -2,43 +2,89 @@
 #include <span>
 #include <string>
 #include <string_view>
+#include <type_traits>
+#include <unordered_map>
+
+#include "game/entities/Unshare.h"
 
 namespace game {
 
 class Schema;
 
-/// What the framework knows of a component class. Flags have no instances, and so no functions.
+/// A component of which only its index in the context tells the class.
+template <class T>
+const T& As(const void* component) {
+    return *static_cast<const T*>(component);
+}
+
+/// What the framework knows of a component class. Flags have no instances, and so no functions for them.
 struct ComponentInfo {
+    using Text = std::string (*)(const void* component);
+    using SchemaOfIt = const Schema& (*)();
+
     std::string_view name;
     std::string_view className;  // its type tag in saves
     void* (*make)() = nullptr;
     void (*destroy)(void* component) = nullptr;
-    std::string (*text)(const void* component) = nullptr;  // none: the name
-    const Schema& (*schema)() = nullptr;                   // how it stands in saves; none: it does not
+    void (*copy)(const void* from, void* to) = nullptr;  // none for classes that cannot be copied
+    Text text = nullptr;                                 // none: the name
+    SchemaOfIt schema = nullptr;                         // how it stands in saves; none: it does not
+    bool isUnique = false;
     bool keepsEntityOutOfSaves = false;
+
+    constexpr ComponentInfo Unique() const { return Changed(&ComponentInfo::isUnique, true); }
+    constexpr ComponentInfo KeepsEntityOutOfSaves() const {
+        return Changed(&ComponentInfo::keepsEntityOutOfSaves, true);
+    }
+    constexpr ComponentInfo ReadsAs(Text function) const { return Changed(&ComponentInfo::text, function); }
+    constexpr ComponentInfo SavedAs(SchemaOfIt function) const { return Changed(&ComponentInfo::schema, function); }
+
+private:
+    template <class Value>
+    constexpr ComponentInfo Changed(Value ComponentInfo::*member, Value value) const {
+        ComponentInfo changed = *this;
+        changed.*member = value;
+        return changed;
+    }
 };
 
 template <class T>
 constexpr ComponentInfo InfoOf(std::string_view name, std::string_view className) {
-    return {name, className, [] { return static_cast<void*>(new T{}); },
-            [](void* component) { delete static_cast<T*>(component); }};
+    ComponentInfo info;
+    info.name = name;
+    info.className = className;
+    info.make = [] { return static_cast<void*>(new T{}); };
+    info.destroy = [](void* component) { delete static_cast<T*>(component); };
+    if constexpr (std::is_copy_assignable_v<T>) {
+        info.copy = [](const void* from, void* to) { Unshare(*static_cast<T*>(to) = As<T>(from)); };
+    }
+    return info;
 }
-constexpr ComponentInfo FlagInfo(std::string_view name, std::string_view className) { return {name, className}; }
-constexpr ComponentInfo SavedAs(const Schema& (*schema)(), ComponentInfo info) { return info.schema = schema, info; }
-constexpr ComponentInfo KeepsEntityOutOfSaves(ComponentInfo info) { return info.keepsEntityOutOfSaves = true, info; }
+constexpr ComponentInfo FlagInfo(std::string_view name, std::string_view className) {
+    ComponentInfo info;
+    info.name = name;
+    info.className = className;
+    return info;
+}
 
 /// A context and its components in index order.
-struct ContextInfo {
-    std::string_view name;
-    std::span<const ComponentInfo> components;
+class ContextInfo {
+public:
+    ContextInfo(std::string_view context, std::span<const ComponentInfo> all) : name(context), components(all) {
+        for (const ComponentInfo& component : all) classes_.emplace(component.className, classes_.size());
+    }
+
+    const std::string_view name;
+    const std::span<const ComponentInfo> components;
 
     /// -1 when the context has no such component.
     int FindClass(std::string_view className) const {
-        for (size_t i = 0; i < components.size(); ++i) {
-            if (components[i].className == className) return static_cast<int>(i);
-        }
-        return -1;
+        const auto found = classes_.find(className);
+        return found == classes_.end() ? -1 : static_cast<int>(found->second);
     }
+
+private:
+    std::unordered_map<std::string_view, size_t> classes_;
 };
 
 }  // namespace game

@@ -15,6 +15,7 @@
 #include "engine/time/DateTime.h"
 #include "engine/time/Routine.h"
 #include "game/entities/Entity.h"
+#include "game/entities/Unshare.h"
 #include "game/lib/Enums.h"
 #include "game/lib/Grid2.h"
 #include "game/lib/HexCoord.h"
