@@ -4,6 +4,7 @@
 #include "game/entities/GameContext.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/ReactiveSystem.h"
+#include "tests/Allocations.h"
 
 namespace game {
 namespace {
@@ -45,6 +46,31 @@ TEST(Entities, AccessorsGroupsAndLookupsWorkTogether) {
     contexts.game->ReplaceCurrentTime(6);
     EXPECT_EQ(contexts.game->currentTime().Time, 6);
     EXPECT_EQ(contexts.game->count(), 2);
+}
+
+TEST(Entities, NothingIsAllocatedOnceAllHasGrown) {
+    GameContext game;
+    Group<GameEntity>* owned = game.GetGroup(GameMatcher::AllOf(GameMatcher::Level, GameMatcher::PlayerOwned));
+    const auto collector = game.CreateCollector(GameMatcher::Level, GroupEvent::AddedOrRemoved);
+    const auto playRound = [&] {
+        for (int i = 0; i < 50; ++i) {
+            GameEntity* cell = game.CreateEntity();
+            cell->AddLevel(i);
+            cell->AddGridPosition({i, 0});
+            cell->isPlayerOwned(true);
+        }
+        for (GameEntity* cell : owned->GetEntities()) {
+            cell->ReplaceLevel(cell->level().Data + 1);
+            cell->ReplaceGridPosition({cell->level().Data, 0});
+            if (cell->level().Data % 3 == 0) cell->isPlayerOwned(false);
+            for (GameEntity* other : owned->GetEntities()) other->level().Data += other == cell;
+        }
+        for (GameEntity* cell : game.GetEntities()) game.DestroyEntity(cell);
+        collector->ClearCollectedEntities();
+    };
+    playRound();
+    playRound();
+    EXPECT_LE(CountAllocations(playRound), 0);
 }
 
 }  // namespace
