@@ -20,7 +20,7 @@ std::string MaskedUnlessObject(std::string text) {
     return text;
 }
 
-std::string WithoutDamage(std::string text) {
+std::string WithoutDamage(std::string_view text) {
     std::string whole;
     whole.reserve(text.size());
     for (std::string_view rest = text; !rest.empty();) engine::AppendCharacter(whole, engine::TakeCharacter(rest));

@@ -61,8 +61,8 @@ void SetAnchor(RectTransform& rect, AnchorPresets preset, float offsetX, float o
 }
 
 void SetPivot(RectTransform& rect, PivotPresets preset) {
-    const int index = static_cast<int>(preset);
-    rect.SetPivot({static_cast<float>(index % 3) / 2, 1 - static_cast<float>(index / 3) / 2});
+    const int index = static_cast<int>(preset), column = index % 3, row = index / 3;
+    rect.SetPivot({static_cast<float>(column) / 2, 1 - static_cast<float>(row) / 2});
 }
 
 }  // namespace game::RectExt
