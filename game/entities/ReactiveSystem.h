@@ -30,20 +30,14 @@ public:
     void Execute() final {
         if (collector_->collectedEntities().empty()) return;
 
-        struct Run {  // lets the entities go, also when the system throws
-            std::vector<E*>& entities;
-            ~Run() {
-                for (E* entity : entities) entity->Release();
-                entities.clear();
-            }
-        } run{buffer_};
+        Run run(buffer_);
         for (E* entity : collector_->collectedEntities().GetEntities()) {
             if (!Filter(*entity)) continue;
             entity->Retain();
-            buffer_.push_back(entity);
+            run.entities.push_back(entity);
         }
         collector_->ClearCollectedEntities();
-        if (!buffer_.empty()) React(buffer_);
+        if (!run.entities.empty()) React(run.entities);
     }
 
 protected:
@@ -56,6 +50,19 @@ protected:
     void MarkDirty(E& entity) { collector_->AddEntity(entity); }
 
 private:
+    /// Borrows the buffer, since a system may run the tree it stands in, and lets the entities go, also when the system
+    /// throws.
+    struct Run {
+        std::vector<E*>& buffer;
+        std::vector<E*> entities;
+        explicit Run(std::vector<E*>& lent) : buffer(lent), entities(std::exchange(lent, {})) {}
+        ~Run() {
+            for (E* entity : entities) entity->Release();
+            entities.clear();
+            buffer = std::move(entities);
+        }
+    };
+
     std::unique_ptr<Collector<E>> collector_;
     std::vector<E*> buffer_;
 };
