@@ -91,7 +91,6 @@ const Row kSimulation[] = {
     ROW(UpdateNeutralVillageCollectionRangeCacheSystem),
     ROW(UpdateFreeLandCacheSystem),
     ROW(AdjustSettlementCostPowerToMapId),
-    ROW(GameSetupNewContentSystem),
     ROW(CreateOrUpdateContentUnlockState),
     ROW(InitCurrentTimeSystem),
     ROW(CreatePrestigeSystem),

@@ -13,6 +13,7 @@
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
+#include "game/features/economy/EconomyUtils.h"
 #include "game/features/map/TerrainTools.h"
 #include "game/features/villages/NeutralVillageQuestTools.h"
 #include "game/lib/GridExt.h"
@@ -146,6 +147,29 @@ std::optional<ResourceList> VillageTools::PriceToRepayVillage(Contexts& contexts
     for (int i = 0; i < count; ++i)
         price.AddResources(BalanceTools::CoreBuildCost(BuildingType::Settlement, bought + i));
     return price;
+}
+
+void VillageTools::RepayVillage(Contexts& contexts, const GameEntity& center) {
+    const int bought = BalanceTools::CostRelevantSettlementAmount(contexts);
+    std::vector<HexCoord> tiles = GetVillageTiles(contexts, center);
+    auto left = static_cast<int>(tiles.size());
+    for (const HexCoord place : tiles) {
+        GameEntity& cell = *GridEntityExt::GetGridEntity(*contexts.game, place);
+        const ResourceList cost = BalanceTools::CoreBuildCost(BuildingType::Settlement, bought + --left);
+        CellStateTools::RemoveCellStateFlags(cell, CellStates::AffectedByVillage);
+        BuildingType type = cell.hasBuilding() ? cell.building().Data : BuildingType::Settlement;
+        int level = cell.hasBuilding() && cell.hasLevel() ? cell.level().Data : 1;
+        if (cell.hasConstruction()) {
+            type = cell.construction().Type;
+            level = cell.construction().Level;
+        }
+        EconomyUtils::AddOrExtendConstruction(cell, cost, type, level, false, false);
+    }
+    const HexCoord middle = GridEntityExt::GetCellPosition(center);
+    for (const HexCoord step : GridExt::Spiral(kVillageRings + 1)) {
+        GameEntity* cell = GridEntityExt::GetGridEntitySafe(*contexts.game, middle + step);
+        if (cell && step != HexCoord::Zero) CellStateTools::RemoveCellStateFlags(*cell, CellStates::AffectedByVillage);
+    }
 }
 
 VillageToolsCache& VillageToolsCacheExt::GetCache(Contexts& contexts) {

@@ -39,6 +39,8 @@ bool IsPartOfPartiallyCapturedNeutralVillage(Contexts& contexts, const GameEntit
 
 /// What the free tiles of a village would have cost; none when it has given none.
 std::optional<ResourceList> PriceToRepayVillage(Contexts& contexts, const GameEntity& center);
+/// Turns them into land that is being paid for.
+void RepayVillage(Contexts& contexts, const GameEntity& center);
 
 }  // namespace VillageTools
 

@@ -1,0 +1,115 @@
+#include <algorithm>
+
+#include "game/app/System.h"
+#include "game/content/BuildingCosts.h"
+#include "game/content/CellRules.h"
+#include "game/content/GameRules.h"
+#include "game/entities/CellStateTools.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/GameEventsContext.h"
+#include "game/entities/GridEntityExt.h"
+#include "game/entities/InputContext.h"
+#include "game/features/economy/EconomyUtils.h"
+#include "game/features/map/TerrainTools.h"
+#include "game/features/villages/VillageTools.h"
+
+namespace game {
+namespace {
+
+using State = IsBuildCommandExecutable_State;
+
+bool Has(State state, State flag) { return (state & flag) == flag; }
+
+}  // namespace
+
+/// Claims land, places buildings and upgrades them. No goods move yet: the construction draws them. A command that the
+/// rules or the player's stocks forbid is dropped.
+class BuildInputCommandProcessor : public ReactiveSystem<InputEntity>, public ICleanupSystem {
+public:
+    explicit BuildInputCommandProcessor(Contexts& contexts)
+        : ReactiveSystem(contexts.input->CreateCollector(InputMatcher::BuildInputCommand)),
+          contexts_(contexts),
+          commands_(contexts.input->GetGroup(InputMatcher::BuildInputCommand)) {}
+
+    /// A command stays until the frame's end, since the payment and the views look for it.
+    void Cleanup() override {
+        if (commands_->count() == 0) return;
+        for (InputEntity* entity : commands_->GetEntities()) {
+            BuildInputCommand& command = entity->buildInputCommand();
+            if (command.TickDelay == 0) {
+                contexts_.input->DestroyEntity(entity);
+            } else {
+                --command.TickDelay;
+                MarkDirty(*entity);
+            }
+        }
+    }
+
+private:
+    bool Filter(InputEntity& entity) override { return entity.isEnabled() && entity.hasBuildInputCommand(); }
+
+    void React(std::span<InputEntity* const> entities) override {
+        for (const InputEntity* entity : entities) {
+            const BuildInputCommand command = entity->buildInputCommand();
+            GameEntity* cell = GridEntityExt::GetGridEntitySafe(*contexts_.game, command.TargetPos);
+            if (command.TickDelay == 0 && cell && IsAllowed(*cell, command)) Build(*cell, command);
+        }
+    }
+
+    bool IsAllowed(const GameEntity& cell, const BuildInputCommand& command) {
+        if (contexts_.input->hasRestrictBuildInput()) {
+            const auto& forbidden = contexts_.input->restrictBuildInput().Restrictions;
+            if (std::ranges::find(forbidden, command.TargetPos) != forbidden.end()) return false;
+        }
+        if (GridEntityExt::IsBandit(cell)) return false;  // they must be fought
+        const State permission = GameRules::IsBuildingAllowed(contexts_, cell, command.Type);
+        const bool isOccupied = permission == State::OccupiedWithOtherBuilding;
+        if (!isOccupied && !Has(permission, State::Executable) && !Has(permission, State::Upgradable)) return false;
+
+        const BuildingType present = GridEntityExt::GetBuildingType(&cell);
+        const bool isOther = command.Type != present;
+        const bool isUpgrade = cell.isPlayerOwned() && !isOther;
+        if (isUpgrade && Has(permission, State::MaxLevelReached)) return false;
+        if (isOther && GridEntityExt::IsLandConnector(cell) &&
+            !TerrainTools::CheckConnectivity(*contexts_.game, cell)) {
+            return false;
+        }
+        if (GameRules::HasNeutralVillageBuilding(&cell) && !IsVillageTile(cell)) return false;
+        const bool replaces = isOccupied && cell.hasBuilding() && isOther;
+        return !replaces || present == BuildingType::Settlement || command.ForceReplace;
+    }
+
+    bool IsVillageTile(const GameEntity& cell) const {
+        return VillageTools::IsFreelyClaimableVillageTile(contexts_, &cell, false);
+    }
+
+    void Build(GameEntity& cell, const BuildInputCommand& command) {
+        const bool isVillageTile = IsVillageTile(cell);
+        const int nextLevel = EconomyUtils::DetermineNextLevel(cell, command.Type);
+        int level = nextLevel, amount = command.Amount;
+        if (nextLevel > 1 && cell.isPlayerOwned()) {
+            // Nobody pays for levels that cannot be had.
+            amount =
+                std::min(amount, BalanceTools::GetMaxLevelForBuildingType(command.Type, contexts_) - nextLevel + 1);
+            if (amount < 1) return;
+            level += amount - 1;
+        }
+        const bool isFree = isVillageTile && !cell.isPlayerOwned();
+        const ResourceList cost =
+            isFree ? ResourceList{} : EconomyUtils::BuildCost(cell, command.Type, nextLevel, amount, contexts_);
+        if (!EconomyUtils::CanPayFromGlobal(*contexts_.game, cost)) return;
+
+        if (isVillageTile) CellStateTools::AddCellStateFlags(cell, CellStates::AffectedByVillage);
+        EconomyUtils::AddOrExtendConstruction(cell, cost, command.Type, level, false, false);
+        // An upgrade takes effect while it is still being paid.
+        if (level > 1)
+            contexts_.gameEvents->CreateEntity()->AddBuildEvent(command.Type, command.TargetPos, level, false);
+    }
+
+    Contexts& contexts_;
+    Group<InputEntity>* commands_;
+};
+SYSTEM(BuildInputCommandProcessor)
+
+}  // namespace game

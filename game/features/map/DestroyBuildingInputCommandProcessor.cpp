@@ -1,0 +1,104 @@
+#include "engine/audio/Audio.h"
+#include "game/app/System.h"
+#include "game/content/GameRules.h"
+#include "game/entities/CellStateTools.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/GridEntityExt.h"
+#include "game/entities/InputContext.h"
+#include "game/features/economy/EconomyUtils.h"
+#include "game/features/map/BuildEventProcessor.h"
+#include "game/features/map/TerrainTools.h"
+#include "game/features/villages/VillageTools.h"
+
+namespace game {
+
+/// Tears buildings down to empty land, and gives empty land back. The player's land stays in one piece.
+class DestroyBuildingInputCommandProcessor : public ReactiveSystem<InputEntity>, public ICleanupSystem {
+public:
+    explicit DestroyBuildingInputCommandProcessor(Contexts& contexts)
+        : ReactiveSystem(contexts.input->CreateCollector(InputMatcher::DestroyBuildingInputCommand)),
+          contexts_(contexts),
+          game_(*contexts.game),
+          commands_(contexts.input->GetGroup(InputMatcher::DestroyBuildingInputCommand)) {}
+
+    void Cleanup() override {
+        if (commands_->count() == 0) return;
+        for (InputEntity* command : commands_->GetEntities()) contexts_.input->DestroyEntity(command);
+    }
+
+private:
+    bool Filter(InputEntity& entity) override {
+        return entity.isEnabled() && entity.hasDestroyBuildingInputCommand() && entity.hasPosition();
+    }
+
+    void React(std::span<InputEntity* const> commands) override {
+        for (const InputEntity* command : commands) {
+            const engine::Vector3 place = command->position().Pos;
+            GameEntity* cell =
+                GridEntityExt::GetGridEntitySafe(game_, {static_cast<int>(place.x), static_cast<int>(place.y)});
+            if (!cell || !CanBeDestroyed(*cell)) continue;
+            const bool isEmptyLand = cell->building().Data == BuildingType::Settlement;
+            const bool done =
+                isEmptyLand ? GiveBack(*cell) : TearDown(*cell, command->destroyBuildingInputCommand().PayForVillage);
+            if (done) engine::Audio::Play("building_destroy");
+        }
+    }
+
+    bool CanBeDestroyed(const GameEntity& cell) {
+        return cell.hasBuilding() && !cell.hasConstruction() && cell.isPlayerOwned() &&
+               !GameRules::IsPermanentMapBuilding(cell) &&
+               !VillageTools::IsPartOfPartiallyCapturedNeutralVillage(contexts_, cell);
+    }
+
+    bool TearDown(GameEntity& cell, bool payForVillage) {
+        if (GridEntityExt::IsLandConnector(cell) && !TerrainTools::CheckConnectivity(game_, cell)) return false;
+        if (cell.building().Data == BuildingType::VillageCenter) {
+            const ResourceList price = VillageTools::PriceToRepayVillage(contexts_, cell).value_or(ResourceList{});
+            if (price.Sum() > 0 && !(payForVillage && EconomyUtils::CanPayFromGlobal(game_, price))) return false;
+            VillageTools::RepayVillage(contexts_, cell);
+        }
+        BuildEventProcessorTools::ValidateResourceTable(contexts_, cell, BuildingType::Settlement);
+        cell.ReplaceBuilding(BuildingType::Settlement);
+        StopWork(cell);
+        CellStateTools::RemoveCellStateFlags(cell, CellStates::OutputStorageFull | CellStates::IngressStalled |
+                                                       CellStates::ReCheckIngress |
+                                                       CellStates::ResourceCollectorOverCommitTarget);
+        if (cell.hasLevel()) cell.ReplaceLevel(1);
+        return true;
+    }
+
+    bool GiveBack(GameEntity& cell) {
+        if (IsLastGrassland(cell) || !TerrainTools::CheckConnectivity(game_, cell)) return false;
+        cell.RemoveBuilding();
+        cell.ReplaceLockState(LockStates::Unlockable, {});
+        StopWork(cell);
+        cell.isPlayerOwned(false);
+        CellStateTools::RemoveCellStateFlags(cell, CellStates::AffectedByVillage);
+        if (cell.hasLevel()) cell.RemoveLevel();
+        return true;
+    }
+
+    static void StopWork(GameEntity& cell) {
+        cell.isResourceProducerAutoStart(false);
+        cell.isResourceCollectorTarget(false);
+    }
+
+    bool IsLastGrassland(const GameEntity& cell) {
+        const auto isGrassland = [](const GameEntity& land) {
+            return land.hasTerrain() && land.terrain().Type == TerrainType::Grassland &&
+                   !GameRules::IsPermanentMapBuilding(land);
+        };
+        int count = 0;
+        for (const GameEntity* land : game_.GetGroup(GameMatcher::PlayerOwned)->GetEntities())
+            count += isGrassland(*land);
+        return isGrassland(cell) && count == 1;
+    }
+
+    Contexts& contexts_;
+    GameContext& game_;
+    Group<InputEntity>* commands_;
+};
+SYSTEM(DestroyBuildingInputCommandProcessor)
+
+}  // namespace game

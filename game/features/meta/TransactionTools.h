@@ -1,0 +1,26 @@
+#pragma once
+#include <utility>
+#include <vector>
+
+namespace game {
+
+class GameMetaStateContext;
+class GameMetaStateEntity;
+
+/// The log of everything the player won and spent. The backend's latest checkpoint confirms all that came before it.
+namespace TransactionTools {
+
+/// None without any.
+GameMetaStateEntity* GetLatestCheckpoint(GameMetaStateContext& meta);
+// From 1 on; never one that was used before.
+int GetNextTxId(GameMetaStateContext& meta);
+int GetNextItemId(GameMetaStateContext& meta);
+
+/// Map id and collectible id of each collectible that was found.
+std::vector<std::pair<int, int>> GetCurrentCollectiblesState(GameMetaStateContext& meta, bool ignoreCheckpoints);
+
+/// The chest that a collectible holds. Answers the new item's id.
+int CreateCollectibleChest(GameMetaStateContext& meta, int mapId, int collectibleId);
+
+}  // namespace TransactionTools
+}  // namespace game

@@ -1,0 +1,67 @@
+#pragma once
+#include <gmock/gmock.h>
+
+#include "engine/base/Log.h"
+#include "game/app/SystemTree.h"
+#include "game/content/BalanceTools.h"
+#include "game/content/GameData.h"
+#include "game/entities/AppStateContext.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/GameMetaStateContext.h"
+#include "game/entities/GridEntityExt.h"
+#include "game/entities/InputContext.h"
+#include "game/lib/ResourceTools.h"
+
+namespace game {
+
+/// A whole game on a map of the campaign, with the game's own content and all of its systems but nothing to see.
+class Realm {
+public:
+    explicit Realm(int mapId = 0) {
+        BalanceTools::InitForContext(contexts);
+        contexts.gameMetaState->SetMapCampaignNext(mapId);
+        systems_ = SystemTree::Create(contexts);
+        systems_->Initialize();
+        Play(0.1f);
+    }
+    ~Realm() {
+        systems_->TearDown();
+        EXPECT_EQ(engine::Log::ExceptionCount(), exceptions_);
+    }
+
+    /// Lets the game clock run, in frames of a thirtieth of a second unless told otherwise.
+    void Play(float seconds, float frame = 1.0f / 30) {
+        for (float left = seconds; left > 0; left -= frame) {
+            contexts.game->ReplaceCurrentTime(contexts.game->currentTime().Time + frame);
+            systems_->Execute();
+            systems_->Cleanup();
+        }
+    }
+
+    GameEntity& Cell(HexCoord place) { return *GridEntityExt::GetGridEntity(*contexts.game, place); }
+    GameEntity& Castle() { return *GridEntityExt::GetCastleCell(*contexts.game); }
+    ResourceList& Stock() { return Castle().resourceTable().Amount; }
+
+    void Order(HexCoord place, BuildingType type, int amount = 1, bool forceReplace = false) {
+        contexts.input->CreateEntity()->AddBuildInputCommand(place, type, amount, forceReplace, 0);
+    }
+
+    Contexts contexts;
+
+private:
+    static std::shared_ptr<const BalanceData> Content() {
+        static const auto content = [] {
+            const BalanceTools::Using before(BalanceTools::Share());
+            EXPECT_TRUE(GameData::LoadSpecificBalanceDataVersion(25));
+            return BalanceTools::Share();
+        }();
+        return content;
+    }
+
+    const BalanceTools::Using content_{Content()};
+    const int exceptions_ = engine::Log::ExceptionCount();
+    std::unique_ptr<Feature> systems_;
+};
+
+}  // namespace game
