@@ -42,6 +42,9 @@ void GameController::OnCreated() {
     GameData::LoadLastOrLatestBalanceDataFromResources();
 
     systems_ = SystemTree::Create(*contexts_);
+    idleTimeCalculator_ = std::make_unique<IdleTimeCalculator>(
+        [] { return engine::Clock::Main().Now(); }, [] { return engine::Clock::Main().RealTimeSinceStart(); });
+    contexts_->appState->SetNtpTimeHandler(idleTimeCalculator_.get());
     Logger::CrashlyticsLog("Systems Init");
     systems_->Initialize();
     if (engine::Preferences::Main().GetInt("DM") == 1) contexts_->appState->isDungeonMaster(true);

@@ -7,6 +7,7 @@
 #include "engine/base/Log.h"
 #include "engine/scene/Component.h"
 #include "engine/time/Routine.h"
+#include "game/app/IdleTimeCalculator.h"
 #include "game/entities/Systems.h"
 
 namespace game {
@@ -36,6 +37,7 @@ private:
     void AdvanceClock();
     void HandleException(const std::string& text);
 
+    std::unique_ptr<IdleTimeCalculator> idleTimeCalculator_;
     std::shared_ptr<Contexts> contexts_;
     std::unique_ptr<Feature> systems_;
     double time_ = 0;  // the game clock, with what its component's float cannot hold
