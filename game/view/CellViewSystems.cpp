@@ -1,0 +1,184 @@
+// What the views of the cells show of the game's state. Each system follows one part of it.
+
+#include "engine/audio/Audio.h"
+#include "engine/render/Camera.h"
+#include "engine/ui/Template.h"
+#include "game/app/System.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/GameEventsContext.h"
+#include "game/entities/GridEntityExt.h"
+#include "game/entities/InputContext.h"
+#include "game/entities/RenderContext.h"
+#include "game/features/map/ConstructionExtension.h"
+#include "game/lib/GridExt.h"
+#include "game/view/HexCell3D.h"
+
+namespace game {
+namespace {
+
+HexCell3D* FindView(Contexts& contexts, HexCoord place) {
+    if (!contexts.render->hasTerrainRenderGrid()) return nullptr;
+    return GridExt::SafeGet(contexts.render->terrainRenderGrid().Grid, place).Get();
+}
+
+/// Brings the views of changed cells up to date.
+class CellViewSystem : public ReactiveSystem<GameEntity> {
+protected:
+    template <class... Matchers>
+    CellViewSystem(Contexts& contexts, const Matchers&... matchers)
+        : ReactiveSystem(std::make_unique<Collector<GameEntity>>(
+              std::vector<Trigger<GameEntity>>{{contexts.game->GetGroup(matchers), GroupEvent::AddedOrRemoved}...})),
+          contexts_(contexts) {}
+
+    virtual void Show(const GameEntity& cell, HexCell3D& view) = 0;
+
+private:
+    bool Filter(GameEntity& cell) override { return cell.isEnabled() && cell.hasPosition(); }
+
+    void React(std::span<GameEntity* const> cells) override {
+        for (const GameEntity* cell : cells) {
+            if (HexCell3D* view = FindView(contexts_, GridEntityExt::GetCellPosition(*cell))) Show(*cell, *view);
+        }
+    }
+
+    Contexts& contexts_;
+};
+
+}  // namespace
+
+class RenderBuildingSystem : public CellViewSystem {
+public:
+    explicit RenderBuildingSystem(Contexts& contexts) : CellViewSystem(contexts, GameMatcher::Building) {}
+
+private:
+    void Show(const GameEntity& cell, HexCell3D& view) override {
+        view.SetBuilding(GridEntityExt::GetBuildingType(&cell));
+    }
+};
+SYSTEM(RenderBuildingSystem)
+
+class RenderConstructionProgressSystem : public CellViewSystem {
+public:
+    explicit RenderConstructionProgressSystem(Contexts& contexts)
+        : CellViewSystem(contexts, GameMatcher::Construction) {}
+
+private:
+    void Show(const GameEntity& cell, HexCell3D& view) override {
+        view.ShowProgress(cell.hasConstruction() ? ConstructionExtension::Progress(cell.construction()) : 0);
+    }
+};
+SYSTEM(RenderConstructionProgressSystem)
+
+class RenderHexFieldLockStateSystem : public CellViewSystem {
+public:
+    explicit RenderHexFieldLockStateSystem(Contexts& contexts) : CellViewSystem(contexts, GameMatcher::LockState) {}
+
+private:
+    void Show(const GameEntity& cell, HexCell3D& view) override {
+        if (cell.hasTerrain() && !cell.isHidden()) view.SetType(cell.terrain().Type);
+    }
+};
+SYSTEM(RenderHexFieldLockStateSystem)
+
+class RenderHiddenSystem : public CellViewSystem {
+public:
+    explicit RenderHiddenSystem(Contexts& contexts) : CellViewSystem(contexts, GameMatcher::Hidden) {}
+
+private:
+    void Show(const GameEntity& cell, HexCell3D& view) override {
+        view.SetType(cell.isHidden() || !cell.hasTerrain() ? TerrainType::Count : cell.terrain().Type);
+    }
+};
+SYSTEM(RenderHiddenSystem)
+
+/// A rare resource shows while nothing but a settlement stands on it.
+class RenderCellResourceSystem : public CellViewSystem {
+public:
+    explicit RenderCellResourceSystem(Contexts& contexts)
+        : CellViewSystem(contexts, GameMatcher::AllOf(GameMatcher::RareResource).NoneOf(GameMatcher::Hidden),
+                         GameMatcher::Building) {}
+
+private:
+    void Show(const GameEntity& cell, HexCell3D& view) override {
+        const bool isFree = !cell.hasBuilding() || cell.building().Data == BuildingType::Settlement;
+        view.SetResourceType(cell.hasRareResource() && isFree ? cell.rareResource().Type : ResourceType::Count);
+    }
+};
+SYSTEM(RenderCellResourceSystem)
+
+/// Lifts the selected cell and puts the marker on it.
+class RenderGridSelectionSystem : public ReactiveSystem<InputEntity>, public IInitializeSystem, public ITearDownSystem {
+public:
+    explicit RenderGridSelectionSystem(Contexts& contexts)
+        : ReactiveSystem(contexts.input->CreateCollector(InputMatcher::SelectedGridCell, GroupEvent::AddedOrRemoved)),
+          contexts_(contexts) {}
+
+    void Initialize() override {
+        auto* marker = engine::Template::Instantiate<BorderProgress>("HexSelection");
+        marker->SetPercent(1);
+        selection_ = &marker->Object();
+        selection_->SetActive(false);
+    }
+    void TearDown() override {
+        if (selection_) selection_->Destroy();
+    }
+
+private:
+    bool Filter(InputEntity&) override { return true; }
+
+    void React(std::span<InputEntity* const> entities) override {
+        for (const InputEntity* entity : entities) {
+            if (previous_) previous_->SetSelected(false);
+            previous_ =
+                entity->hasSelectedGridCell() ? FindView(contexts_, entity->selectedGridCell().CellPos) : nullptr;
+            if (!selection_) continue;
+            selection_->SetActive(static_cast<bool>(previous_));
+            if (!previous_) continue;
+            previous_->SetSelected(true);
+            selection_->SetParent(&previous_->Object(), engine::SceneObject::Keep::LocalPlacement);
+            engine::Tween::Kill(selection_.Get());
+            selection_->SetLocalScale({1.2f, 1, 1.2f});
+            engine::Tween::Scale(selection_.Get(), {1, 1, 1}, 0.25f);
+        }
+    }
+
+    Contexts& contexts_;
+    engine::Handle<engine::SceneObject> selection_;
+    engine::Handle<HexCell3D> previous_;
+};
+SYSTEM(RenderGridSelectionSystem)
+
+/// A claim shakes the ground; everything that was built is heard.
+class RenderTileClaimedEffectSystem : public ReactiveSystem<GameEventsEntity> {
+public:
+    explicit RenderTileClaimedEffectSystem(Contexts& contexts)
+        : ReactiveSystem(contexts.gameEvents->CreateCollector(GameEventsMatcher::BuildEvent)) {}
+
+private:
+    bool Filter(GameEventsEntity& event) override { return event.isEnabled() && event.hasBuildEvent(); }
+
+    void React(std::span<GameEventsEntity* const> events) override {
+        for (const GameEventsEntity* entity : events) {
+            const BuildEvent& event = entity->buildEvent();
+            if (event.NewLevel != 1) {
+                engine::Audio::Play("building_upgraded");
+            } else if (event.Type != BuildingType::Settlement) {
+                engine::Audio::Play("building_finished");
+            } else {
+                ShakeCamera();
+                engine::Audio::Play("land_claimed");
+            }
+        }
+    }
+
+    static void ShakeCamera() {
+        engine::Camera* camera = engine::Camera::Main();
+        if (!camera) return;
+        engine::Tween::Kill(&camera->Object(), engine::Tween::Leave::AtItsEnd);
+        engine::Tween::ShakePosition(&camera->Object(), {0.1f, 0.1f, 0}, 0.2f).Shake(30);
+    }
+};
+SYSTEM(RenderTileClaimedEffectSystem)
+
+}  // namespace game
