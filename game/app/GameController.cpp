@@ -4,9 +4,7 @@
 #include "engine/storage/Preferences.h"
 #include "engine/time/Clock.h"
 #include "engine/ui/Registered.h"
-#include "engine/ui/Template.h"
 #include "game/app/BootFlags.h"
-#include "game/app/CrashUiView.h"
 #include "game/app/SystemTree.h"
 #include "game/content/BalanceTools.h"
 #include "game/content/GameData.h"
@@ -19,6 +17,7 @@
 #include "game/lib/Logger.h"
 #include "game/lib/MainThreadDispatcher.h"
 #include "game/lib/Text.h"
+#include "game/ui/UiController.h"
 
 namespace game {
 namespace {
@@ -71,10 +70,7 @@ engine::Routine GameController::StartGame() {
 }
 
 void GameController::OnFrame() {
-    if (hadAnException_) {
-        if (!crashView_) crashView_ = engine::Template::Instantiate<CrashUiView>("CrashUiView");
-        crashView_->SetText(exceptionMessage_);
-    }
+    if (hadAnException_) UiController::Instance()->ShowCrashUiView(exceptionMessage_);
     MainThreadDispatcher::Main().ProcessQueue();
     if (!IsRunning() || !contexts_->game->hasCurrentTime()) return;
 

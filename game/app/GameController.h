@@ -3,7 +3,6 @@
 #include <string>
 
 #include "engine/base/Event.h"
-#include "engine/base/Handle.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Component.h"
 #include "engine/time/Routine.h"
@@ -13,7 +12,6 @@
 namespace game {
 
 class Contexts;
-class CrashUiView;
 
 /// Owns the running game while its scene lives: the contexts and the tree of systems, which it plays once a frame.
 /// The first exception that reaches the log stops the game for good, behind the crash view; nothing is saved any more.
@@ -43,7 +41,6 @@ private:
     double time_ = 0;  // the game clock, with what its component's float cannot hold
     bool running_ = false, hadAnException_ = false;
     std::string exceptionMessage_;
-    engine::Handle<CrashUiView> crashView_;
 };
 
 }  // namespace game

@@ -5,6 +5,7 @@
 #include "engine/input/Gestures.h"
 #include "engine/input/InputScript.h"
 #include "engine/scene/Scenes.h"
+#include "engine/ui/EventSystem.h"
 
 namespace engine {
 namespace {
@@ -68,7 +69,7 @@ protected:
         Input::SetReceiver(&interface);
     }
     ~GestureTests() override {
-        Input::SetReceiver(nullptr);
+        Input::SetReceiver(&EventSystem::Main());
         Scenes::UnloadAll();
     }
 

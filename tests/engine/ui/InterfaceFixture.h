@@ -48,7 +48,6 @@ protected:
         InputScript script(text);
         for (int after = 0; after < 12; after += script.IsDone()) {
             script.Step(1.0f / 60);
-            Input::Pump();
             RunFrame();
         }
         EXPECT_EQ(script.Problem(), "");

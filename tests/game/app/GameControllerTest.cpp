@@ -4,7 +4,8 @@
 #include "engine/base/Guard.h"
 #include "engine/scene/Scenes.h"
 #include "engine/time/Clock.h"
-#include "game/app/CrashUiView.h"
+#include "engine/ui/Template.h"
+#include "game/ui/CrashUiView.h"
 #include "game/app/GameController.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/Contexts.h"
@@ -19,6 +20,7 @@ protected:
     RunningGame() {
         engine::Clock::Main().DriveByHand(engine::DateTimeOffset::FromUnixSeconds(1'700'000'000));
         controller = engine::SceneObject::Create("Game")->Add<GameController>();
+        engine::Template::Instantiate("Interface");
     }
     ~RunningGame() override { engine::Scenes::UnloadAll(); }
 

@@ -1,7 +1,6 @@
-#include "game/app/CrashUiView.h"
+#include "game/ui/CrashUiView.h"
 
 #include "engine/scene/Scenes.h"
-#include "engine/ui/Registered.h"
 
 namespace game {
 
@@ -9,6 +8,6 @@ void CrashUiView::OnCreated() {
     Listen(ok->Clicked(), [] { engine::Scenes::Load(0); });
 }
 
-const engine::Registered<CrashUiView> kCrashUiView{"CrashUiView"};
+const engine::Registered<CrashUiView, UiViewBehaviour> kCrashUiView{"CrashUiView"};
 
 }  // namespace game

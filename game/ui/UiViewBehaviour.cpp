@@ -1,0 +1,47 @@
+#include "game/ui/UiViewBehaviour.h"
+
+#include "engine/scene/Scenes.h"
+#include "game/entities/Contexts.h"
+#include "game/features/quests/CreateNewQuestsSystem.h"
+#include "game/ui/UiController.h"
+#include "game/ui/ViewInterfaces.h"
+
+namespace game {
+namespace {
+
+void ShowSettingsButton(bool shown) {
+    const UiController* ui = UiController::Instance();
+    if (ui && ui->SettingsButton) ui->SettingsButton->SetActive(shown);
+}
+
+}  // namespace
+
+void UiViewBehaviour::OnPreShow() {
+    if (HideSettingsButton) ShowSettingsButton(false);
+}
+
+void UiViewBehaviour::OnPostHide() {
+    if (HideSettingsButton) ShowSettingsButton(true);
+}
+
+bool UiViewBehaviour::OnBackButtonPressed() {
+    const auto* tutorial = engine::Scenes::FindFirst<TutorialHighlight>();
+    if (tutorial && tutorial->IsHighLightingSomething()) return false;
+    return CreateNewQuestsSystem::IsTutorialComplete(Contexts::sharedInstance());
+}
+
+void UiViewBehaviour::Hide() {
+    if (UiController* ui = UiController::Instance()) ui->HideView(this, nullptr, true);
+}
+
+void UiViewBehaviour::InternalPerformHide(UiViewBehaviour*) { Object().SetActive(false); }
+void UiViewBehaviour::InternalPerformShow() { Object().SetActive(true); }
+
+void UiViewBehaviour::ListenToClose() {
+    if (close_) Listen(close_->Clicked(), [this] { Hide(); });
+}
+
+const engine::Registered<UiViewBehaviour> kUiViewBehaviour{
+    "UiViewBehaviour", {{"hideSettingsButton", &UiViewBehaviour::HideSettingsButton}}};
+
+}  // namespace game
