@@ -208,6 +208,10 @@ int BalanceTools::GetMaxLevelForBuildingType(BuildingType type, Contexts& contex
     return std::max(TechStateTools::GetCurrentBuildingMaxLevel(contexts, type), 0);
 }
 
+int BalanceTools::GetPurchasableLevels(BuildingType type, int nextLevel, int wanted, Contexts& contexts) {
+    return nextLevel < 2 ? 1 : std::min(wanted, GetMaxLevelForBuildingType(type, contexts) - nextLevel + 1);
+}
+
 int BalanceTools::MinPrestigeForCastleLevel7() { return Data().MinPrestigeForCastleLevel7; }
 
 }  // namespace game

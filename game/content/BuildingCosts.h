@@ -36,6 +36,9 @@ void SetStartResources(ResourceList& resources);
 int DetermineMaxupgradePossible(BuildingType type, int startLevel, Contexts& contexts);
 /// The largest int when nothing limits it.
 int GetMaxLevelForBuildingType(BuildingType type, Contexts& contexts);
+/// How many of the wanted levels from `nextLevel` on can be had now: none beyond the highest, and one of a new
+/// building.
+int GetPurchasableLevels(BuildingType type, int nextLevel, int wanted, Contexts& contexts);
 int MinPrestigeForCastleLevel7();
 constexpr int MinPrestigeForCastleLevel10() { return 35; }
 

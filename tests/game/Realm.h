@@ -11,9 +11,15 @@
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
+#include "game/features/research/TechStateTools.h"
 #include "game/lib/ResourceTools.h"
 
 namespace game {
+
+template <NamedEnum E>
+void PrintTo(const E& value, std::ostream* out) {
+    *out << NameOf(value);
+}
 
 /// A whole game on a map of the campaign, with the game's own content and all of its systems but nothing to see.
 class Realm {
@@ -37,6 +43,30 @@ public:
             systems_->Execute();
             systems_->Cleanup();
         }
+    }
+
+    void PlayFrames(int count) {
+        for (int i = 0; i < count; ++i) Play(1.0f / 30);
+    }
+
+    /// All technologies.
+    void Research(int level) {
+        for (const auto& [id, tech] : BalanceTools::Data().Techtree.Data) {
+            for (int i = 0; i < level; ++i) TechStateTools::UnlockOrLevelupTechImmediate(contexts, id);
+        }
+    }
+    void FillTheStores() {
+        for (const ResourceType type : {ResourceType::Food, ResourceType::Wood, ResourceType::Science})
+            Stock().SetResource(type, 1e30);
+    }
+    /// Land with nothing on it.
+    GameEntity& Shape(HexCoord place, TerrainType terrain) {
+        GameEntity& cell = Cell(place);
+        if (cell.hasBuilding()) cell.RemoveBuilding();
+        if (cell.hasRareResource()) cell.RemoveRareResource();
+        contexts.game->terrainData().Data[place] = terrain;
+        cell.ReplaceTerrain(terrain);
+        return cell;
     }
 
     GameEntity& Cell(HexCoord place) { return *GridEntityExt::GetGridEntity(*contexts.game, place); }

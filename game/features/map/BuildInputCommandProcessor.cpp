@@ -69,8 +69,8 @@ private:
 
         const BuildingType present = GridEntityExt::GetBuildingType(&cell);
         const bool isOther = command.Type != present;
-        const bool isUpgrade = cell.isPlayerOwned() && !isOther;
-        if (isUpgrade && Has(permission, State::MaxLevelReached)) return false;
+        // Land is claimed with what stands there.
+        if (!cell.isPlayerOwned() && isOther && command.Type != BuildingType::Settlement) return false;
         if (isOther && GridEntityExt::IsLandConnector(cell) &&
             !TerrainTools::CheckConnectivity(*contexts_.game, cell)) {
             return false;
@@ -85,26 +85,27 @@ private:
     }
 
     void Build(GameEntity& cell, const BuildInputCommand& command) {
-        const bool isVillageTile = IsVillageTile(cell);
         const int nextLevel = EconomyUtils::DetermineNextLevel(cell, command.Type);
-        int level = nextLevel, amount = command.Amount;
-        if (nextLevel > 1 && cell.isPlayerOwned()) {
-            // Nobody pays for levels that cannot be had.
-            amount =
-                std::min(amount, BalanceTools::GetMaxLevelForBuildingType(command.Type, contexts_) - nextLevel + 1);
-            if (amount < 1) return;
-            level += amount - 1;
-        }
-        const bool isFree = isVillageTile && !cell.isPlayerOwned();
+        const int amount = BalanceTools::GetPurchasableLevels(command.Type, nextLevel, command.Amount, contexts_);
+        const bool isClaim = !cell.isPlayerOwned(), isVillageTile = IsVillageTile(cell);
+        if (!isClaim && amount < 1) return;
+
+        const bool isFree = isClaim && isVillageTile;
         const ResourceList cost =
             isFree ? ResourceList{} : EconomyUtils::BuildCost(cell, command.Type, nextLevel, amount, contexts_);
         if (!EconomyUtils::CanPayFromGlobal(*contexts_.game, cost)) return;
 
+        const int level = isClaim ? GetClaimedLevel(command.Type, nextLevel - 1) : nextLevel + amount - 1;
         if (isVillageTile) CellStateTools::AddCellStateFlags(cell, CellStates::AffectedByVillage);
         EconomyUtils::AddOrExtendConstruction(cell, cost, command.Type, level, false, false);
         // An upgrade takes effect while it is still being paid.
         if (level > 1)
             contexts_.gameEvents->CreateEntity()->AddBuildEvent(command.Type, command.TargetPos, level, false);
+    }
+
+    /// A village's building keeps its level, as far as the player's research goes.
+    int GetClaimedLevel(BuildingType type, int standing) const {
+        return std::max(std::min(standing, BalanceTools::GetMaxLevelForBuildingType(type, contexts_)), 1);
     }
 
     Contexts& contexts_;

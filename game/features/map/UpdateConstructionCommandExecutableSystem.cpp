@@ -1,4 +1,5 @@
 #include "game/app/System.h"
+#include "game/content/BuildingCosts.h"
 #include "game/content/GameRules.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
@@ -114,8 +115,10 @@ private:
         constexpr int kAsManyAsPossible = std::numeric_limits<int>::max();
         const State permission = GameRules::IsBuildingAllowed(contexts_, cell, type);
         State state = (permission & State::Executable) == State::Executable ? State{} : permission;
-        const ResourceList cost = EconomyUtils::BuildCost(cell, type, EconomyUtils::DetermineNextLevel(cell, type),
-                                                          amount == kAsManyAsPossible ? 1 : amount, contexts_);
+        const int nextLevel = EconomyUtils::DetermineNextLevel(cell, type);
+        const int levels =
+            BalanceTools::GetPurchasableLevels(type, nextLevel, amount == kAsManyAsPossible ? 1 : amount, contexts_);
+        const ResourceList cost = EconomyUtils::BuildCost(cell, type, nextLevel, levels, contexts_);
         const ResourceList available = contexts_.viewModel->hasTotalAvailableResources()
                                            ? contexts_.viewModel->totalAvailableResources().NormalizedAmount
                                            : ResourceList{};

@@ -1,7 +1,6 @@
 #include "game/content/GameRules.h"
 #include "game/entities/ContextsExt.h"
 #include "game/features/map/TerrainTools.h"
-#include "game/features/research/TechStateTools.h"
 #include "game/view/GridInputProcessor.h"
 #include "tests/game/Realm.h"
 
@@ -14,18 +13,13 @@ class Expansion : public testing::TestWithParam<int> {};
 TEST_P(Expansion, LandGrowsInOnePiece) {
     Realm realm(GetParam());
     GameContext& game = *realm.contexts.game;
-    for (const auto& [id, tech] : BalanceTools::Data().Techtree.Data) {
-        for (int level = 0; level < 30; ++level) TechStateTools::UnlockOrLevelupTechImmediate(realm.contexts, id);
-        TechStateTools::ProcessUnlock(realm.contexts, id);
-    }
+    realm.Research(30);
     Group<GameEntity>* locked = game.GetGroup(GameMatcher::LockState);
     int before = GameContextExt::GetTotalLandAmount(game);
     EXPECT_EQ(before, 1);
 
     for (int round = 0; round < 12; ++round) {
-        for (const ResourceType type : {ResourceType::Food, ResourceType::Wood, ResourceType::Science}) {
-            realm.Stock().SetResource(type, 1e30);
-        }
+        realm.FillTheStores();
         int claims = 0;
         for (const GameEntity* cell : locked->GetEntities()) {
             if (!GridEntityExt::IsUnlockable(*cell) || GameRules::HasNeutralVillageBuilding(cell) || ++claims > 8)
