@@ -67,9 +67,9 @@ private:
     SceneObject* object_ = nullptr;
     uint16_t hooks_ = 0;  // which hooks the class overrides
     bool enabled_ = true;
-    bool created_ = false, told_ = false,
-         started_ = false;                  // what it has been told; told_ is the last of enabled and disabled
-    bool queued_ = false, listed_ = false;  // on its way into the lists of the frame, and in them
+    bool created_ = false, started_ = false;  // has been told so
+    bool told_ = false;                       // the last it heard was OnEnabled, not OnDisabled
+    bool queued_ = false, listed_ = false;    // on its way into the lists of the frame, and in them
     bool hasRoutines_ = false, hasCalls_ = false;
     std::vector<Subscription> subscriptions_;
 };
