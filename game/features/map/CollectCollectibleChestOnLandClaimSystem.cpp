@@ -26,10 +26,12 @@ private:
     void React(std::span<GameEntity* const> cells) override {
         const int mapId = contexts_.game->mapVersion().MapId;
         for (GameEntity* cell : cells) {
-            const std::string tag = cell->questTag().Value;  // "C2"
+            const std::string& tag = cell->questTag().Value;  // "C2"
             int id = 0;
             const char* end = tag.data() + tag.size();
-            if (tag.size() < 2 || std::from_chars(tag.data() + 1, end, id).ptr != end) continue;
+            if (tag.size() < 2) continue;
+            const auto [rest, error] = std::from_chars(tag.data() + 1, end, id);
+            if (rest != end || error != std::errc{}) continue;
             const auto found = TransactionTools::GetCurrentCollectiblesState(*contexts_.gameMetaState, false);
             if (std::ranges::find(found, std::pair(mapId, id)) == found.end()) {
                 TransactionTools::CreateCollectibleChest(*contexts_.gameMetaState, mapId, id);

@@ -1,10 +1,12 @@
 #include "game/content/BuildingCosts.h"
+#include "game/content/GameRules.h"
 #include "game/entities/CellStateTools.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/features/economy/EconomyUtils.h"
 #include "game/features/map/CancelConstruction.h"
 #include "game/features/map/TerrainTools.h"
+#include "game/features/villages/VillageTools.h"
 #include "game/view/GridInputProcessor.h"
 #include "tests/game/Realm.h"
 
@@ -29,7 +31,6 @@ protected:
 
     BuildingType At(HexCoord place) { return GridEntityExt::GetBuildingType(&realm.Cell(place)); }
     int LevelOf(HexCoord place) { return realm.Cell(place).hasLevel() ? realm.Cell(place).level().Data : 0; }
-    double Food() { return realm.Stock()[ResourceType::Food]; }
 
     /// Answers what stands there once everything is paid.
     BuildingType Build(HexCoord place, BuildingType type, int amount = 1, bool forceReplace = false) {
@@ -187,6 +188,38 @@ TEST_F(Commands, AnOrderWaitsAndMindsTheQuests) {
     EXPECT_EQ(Build(kLand, Foodgatherer), Settlement);
 }
 
+TEST_F(Commands, VillagesAreTakenOverAsTheyStand) {
+    const auto& [center, slot] = *BalanceTools::Data().GetMap(0)->VillageId.begin();
+    realm.Cell(center).isHidden(false);
+    const int level = LevelOf(center);
+    ASSERT_GT(level, 1);
+    const auto claim = [this](HexCoord place) {
+        GridInputProcessor::CreateClaimCommand(realm.contexts, &realm.Cell(place));
+        realm.Play(1);
+        return realm.Cell(place).isPlayerOwned();
+    };
+    EXPECT_FALSE(claim(center)) << "it has asked for deliveries";
+    const GovernorQuestState::I quest{.MapId = 0, .SlotId = slot, .Cost = {{ResourceType::Food, 500}}};
+    realm.contexts.gameMetaState->ReplaceGovernorQuestState({quest}, 0);
+    realm.Cell(center).ReplaceResourceTable({{ResourceType::Food, 500}});
+    realm.Stock().SetResource(ResourceType::Food, 1e6);
+    EXPECT_TRUE(claim(center));
+    EXPECT_EQ(At(center), VillageCenter);
+    EXPECT_EQ(LevelOf(center), level);
+
+    const HexCoord beside = center + HexCoord::East;
+    GameEntity& cell = realm.Shape(beside, TerrainType::Grassland);
+    cell.isHidden(false);
+    cell.AddBuilding(Farm);
+    cell.ReplaceLevel(5);
+    CellStateTools::AddCellStateFlags(cell, CellStates::AffectedByVillage);
+    EXPECT_EQ(Build(beside, Foodgatherer, 1, true), Farm) << "nobody builds on foreign land";
+    EXPECT_TRUE(claim(beside));
+    EXPECT_EQ(At(beside), Farm);
+    EXPECT_EQ(LevelOf(beside), 5);
+    EXPECT_EQ(realm.Stock()[ResourceType::Food], 1e6) << "villages cost their deliveries and nothing else";
+}
+
 /// The price leaves the stores little by little.
 TEST_F(Commands, EachStoreGivesATenthAtATime) {
     using enum ResourceType;
@@ -212,6 +245,32 @@ TEST_F(Commands, EachStoreGivesATenthAtATime) {
     realm.Play(3);
     EXPECT_FALSE(site.hasConstruction());
     EXPECT_EQ(realm.Stock()[Planks], 155);
+}
+
+TEST_F(Commands, CollectingEmptiesABuildingIntoTheCastle) {
+    using enum ResourceType;
+    const HexCoord places[] = {kLand, kFar, kFarther};
+    for (const HexCoord place : places) {
+        Build(place, Settlement);
+        Build(place, Foodgatherer);
+    }
+    const ResourceType product = EconomyUtils::GetProducedResource(realm.Cell(kLand));
+    const auto stock = [&](HexCoord place) -> ResourceList& { return realm.Cell(place).resourceTable().Amount; };
+    const auto collect = [&] {
+        for (const HexCoord place : places) realm.contexts.input->CreateEntity()->AddCollectInputCommand(place);
+        realm.PlayFrames(1);
+    };
+    realm.Stock().Clear();
+    for (const HexCoord place : places) {
+        realm.Cell(place).isResourceProducerAutoStart(false);
+        stock(place).SetResource(product, 5);
+    }
+    stock(kFar).SetResource(product, 0);
+    collect();
+    EXPECT_EQ(realm.Stock()[product], 5);
+    EXPECT_EQ(stock(kLand)[product], 0);
+    EXPECT_EQ(stock(kFarther)[product], 5) << "an empty building ends the round";
+    EXPECT_EQ(realm.contexts.input->GetGroup(InputMatcher::CollectInputCommand)->count(), 0);
 }
 
 }  // namespace
