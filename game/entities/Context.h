@@ -19,7 +19,6 @@ public:
     using EntityEvent = engine::Event<E&>;
 
     Context() : ContextBase(E::Info()), groupsForIndex_(E::Info().components.size()), single_(groupsForIndex_.size()) {}
-    ~Context() override { indices_.clear(); }
 
     E* CreateEntity();
     /// Who listens to the destruction still sees the components; the entity is disabled before it loses them.
