@@ -16,7 +16,7 @@ MISTAKES = [
     ("buildings.csv", "Bread,40,", "Bread,1,", "buildings.csv, row Bakery: the product must be worth more"),
     ("buildings.csv", "Hunter,Forest,Tech.Hunter,Meat,4", "Hunter,Forest,Tech.Hunter,Planks,4", "row Hunter: the product is"),
     ("resources.csv", "Meat,Food,4", "Meat,Food,four", 'resources.csv:4: value: "four" is not a number'),
-    ("campaign.csv", "2,Twinwater,6,1.55,300", "2,Twinwater,6,1.55,0", "campaign.csv, row Twinwater: the gates must rise"),
+    ("campaign.csv", "2,Twinwater,6,1.55,280", "2,Twinwater,6,1.55,0", "campaign.csv, row Twinwater: the gates must rise"),
     ("loot.csv", "D.Nothing,,,", "D.Nothing,D.Upgrade.1,1,1", "row D.Nothing: the table holds itself"),
     ("daily-rewards.csv", "3,15,2,0,0", "3,15,2,0", "daily-rewards.csv:4: 4 cells for 5 columns"),
 ]
