@@ -1,4 +1,4 @@
-#include <unordered_set>
+#include <algorithm>
 
 #include "game/app/System.h"
 #include "game/entities/Contexts.h"
@@ -17,20 +17,23 @@ public:
 private:
     bool Filter(GameEventsEntity&) override { return true; }
     void React(std::span<GameEventsEntity* const>) override {
+        young_.clear();
         for (GameEventsEntity* event : events_.GetEntities()) {
             if (event->hasTimeLeapEvent() || event->hasFastforwardResultEvent() || event->isShowRewardedAdRequest()) {
                 continue;
             }
-            if (seen_.erase(event->creationIndex())) {
+            if (std::ranges::binary_search(seen_, event->creationIndex())) {
                 events_.DestroyEntity(event);
             } else {
-                seen_.insert(event->creationIndex());
+                young_.push_back(event->creationIndex());
             }
         }
+        std::ranges::sort(young_);
+        std::swap(seen_, young_);
     }
 
     GameEventsContext& events_;
-    std::unordered_set<int> seen_;  // by creation index, at an earlier tick
+    std::vector<int> seen_, young_;  // creation indices of those there at the last tick and at this one
 };
 SYSTEM(GameEventsCleanupSystem)
 

@@ -1,0 +1,80 @@
+// The largest map of the campaign with 300 tiles of the player's, beside a bare walk over its cells.
+#include <benchmark/benchmark.h>
+
+#include "game/content/GameRules.h"
+#include "game/entities/ContextsExt.h"
+#include "game/entities/GameEventsContext.h"
+#include "game/lib/Spiral.h"
+#include "tests/game/World.h"
+
+namespace game {
+namespace {
+
+constexpr int kLargestMap = 5;
+
+/// A working building on each tile around the castle, with room for all that it makes.
+std::unique_ptr<World> MakeKingdom(int tiles) {
+    auto world = std::make_unique<World>(kLargestMap);
+    world->Research(30);
+    GameContext& game = *world->contexts.game;
+    const HexCoord castle = GridEntityExt::GetCastlePos(game);
+    for (const HexCoord step : GridExt::Spiral(30)) {
+        const GameEntity* cell = GridEntityExt::GetGridEntitySafe(game, castle + step);
+        if (!cell || cell->hasBuilding() || GameRules::IsBlockerTerrain(*cell)) continue;
+        const std::vector<BuildingType> buildings = GameRules::GetBuildingsForTerrain(cell->terrain().Type);
+        world->contexts.gameEvents->CreateEntity()->AddBuildEvent(buildings.front(), castle + step, 1, true);
+        if (--tiles == 0) break;
+    }
+    world->Play(1);
+    for (const GameEntity* cell : game.GetGroup(GameMatcher::ResourceLimitTable)->GetEntities()) {
+        ResourceList& limits = cell->resourceLimitTable().Max;
+        for (const auto& [type, limit] : limits.Copy()) limits.SetResource(type, std::numeric_limits<double>::max());
+    }
+    world->Play(60);
+    return world;
+}
+
+void BareWalkOverTheCells(benchmark::State& state) {
+    World world(kLargestMap);
+    Group<GameEntity>* cells = world.contexts.game->GetGroup(GameMatcher::Terrain);
+    for (auto _ : state) {
+        int forests = 0;
+        for (const GameEntity* cell : cells->GetEntities()) forests += cell->terrain().Type == TerrainType::Forest;
+        benchmark::DoNotOptimize(forests);
+    }
+    state.counters["cells"] = cells->count();
+}
+BENCHMARK(BareWalkOverTheCells)->Unit(benchmark::kMicrosecond);
+
+void NewWorld(benchmark::State& state) {
+    for (auto _ : state) World world(kLargestMap);
+}
+BENCHMARK(NewWorld)->Unit(benchmark::kMicrosecond);
+
+void SteadyFrame(benchmark::State& state) {
+    const auto world = MakeKingdom(300);
+    for (auto _ : state) world->PlayFrames(1);
+    state.counters["tiles"] = GameContextExt::GetTotalLandAmount(*world->contexts.game);
+}
+BENCHMARK(SteadyFrame)->Unit(benchmark::kMicrosecond);
+
+/// With the frames that it takes until the next land can be claimed.
+void ClaimOfATile(benchmark::State& state) {
+    const auto world = MakeKingdom(300);
+    Group<GameEntity>* frontier = world->contexts.game->GetGroup(GameMatcher::LockState);
+    for (auto _ : state) {
+        state.PauseTiming();
+        const GameEntity* next = nullptr;
+        for (const GameEntity* cell : frontier->GetEntities())
+            if (GridEntityExt::IsUnlockable(*cell) && !cell->hasBuilding()) next = cell;
+        if (!next) return state.SkipWithError("no land left");
+        state.ResumeTiming();
+        world->contexts.gameEvents->CreateEntity()->AddBuildEvent(BuildingType::Settlement,
+                                                                  GridEntityExt::GetCellPosition(*next), 1, false);
+        world->PlayFrames(2);
+    }
+}
+BENCHMARK(ClaimOfATile)->Unit(benchmark::kMicrosecond)->Iterations(100);
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,36 @@
+#include "game/entities/GameEventsContext.h"
+#include "game/features/economy/EconomyUtils.h"
+#include "game/lib/Spiral.h"
+#include "tests/Allocations.h"
+#include "tests/game/Realm.h"
+
+namespace game {
+namespace {
+
+/// Buildings work, a construction is paid little by little, and the game asks for no more memory.
+TEST(SteadyFrame, AllocatesNothing) {
+    Realm realm;
+    for (const HexCoord place : GridExt::Spiral(4).subspan(1)) {
+        realm.Shape(place, TerrainType::Grassland);
+        realm.contexts.gameEvents->CreateEntity()->AddBuildEvent(BuildingType::Foodgatherer, place, 1, true);
+    }
+    realm.Play(1);
+    for (const GameEntity* cell : realm.contexts.game->GetGroup(GameMatcher::ResourceLimitTable)->GetEntities())
+        cell->resourceLimitTable().Max.SetResource(EconomyUtils::GetProducedResource(*cell), 1e30);
+    EconomyUtils::AddOrExtendConstruction(realm.Cell({1, 0}), {{ResourceType::Wood, 1e6}}, BuildingType::Farm, 1, false,
+                                          false);
+    const auto play = [&realm] {
+        for (int second = 0; second < 20; ++second) {
+            realm.Stock().AddResource(ResourceType::Wood, 1);
+            realm.Play(1);
+        }
+    };
+    for (int i = 0; i < 3; ++i) play();
+    const double before = realm.Cell({2, 0}).resourceTable().Amount.Sum();
+    const int64_t allocations = CountAllocations(play);
+    EXPECT_GT(realm.Cell({2, 0}).resourceTable().Amount.Sum(), before);
+    EXPECT_LE(allocations, 0);
+}
+
+}  // namespace
+}  // namespace game
