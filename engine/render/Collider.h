@@ -12,6 +12,8 @@ class Collider final : public Component {
 public:
     explicit Collider(float lowest = -2, float highest = 0) : lowest_(lowest), highest_(highest) {}
 
+    void SetHighest(float highest) { highest_ = highest; }
+
     /// The first one in the ray's way whose object lies on the layer; none when there is none within the distance.
     static Collider* Hit(const Ray& ray, float farthest, std::string_view layer);
 

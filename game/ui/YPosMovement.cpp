@@ -12,11 +12,11 @@ namespace game {
 
 void YPosMovement::OnCreated() {
     offset_ = engine::Random::Main().Between(0, std::numbers::pi_v<float>);
-    if (auto* mesh = Object().Get<engine::MeshRenderer>())
-        Keep(mesh->visibilityChanged.Subscribe([this](bool visible) { SetEnabled(visible); }));
+    mesh_ = Object().Get<engine::MeshRenderer>();
 }
 
 void YPosMovement::OnFrame() {
+    if (mesh_ && !mesh_->IsVisible()) return;
     ValueChanged.Raise(Damp * static_cast<float>(std::sin(engine::Clock::Main().PreciseTime() + offset_)));
 }
 

@@ -2,6 +2,10 @@
 #include "engine/base/Event.h"
 #include "engine/scene/Component.h"
 
+namespace engine {
+class MeshRenderer;
+}
+
 namespace game {
 
 /// A value that bobs up and down, for water tiles and the like. It rests while its object's mesh is out of sight.
@@ -14,6 +18,7 @@ public:
     void OnFrame() override;
 
 private:
+    engine::Handle<engine::MeshRenderer> mesh_;
     float offset_ = 0;  // no two move in step
 };
 

@@ -62,8 +62,13 @@ private:
     void Fill(Heights& heights) {
         for (const HexCoord place : game_.terrainData().Data.Points()) {
             const GameEntity* cell = GridEntityExt::GetGridEntitySafe(game_, place);
-            const bool isLow = cell && GridEntityExt::IsLocked(*cell) && !IsTower(*cell);
-            heights[place] = !cell || isLow ? kUnknown : TargetHeight(*cell, heights);
+            if (!cell) {
+                heights[place] = kLowest;  // beyond the map
+            } else if (GridEntityExt::IsLocked(*cell) && !IsTower(*cell)) {
+                heights[place] = kUnknown;
+            } else {
+                heights[place] = TargetHeight(*cell, heights);
+            }
         }
     }
 

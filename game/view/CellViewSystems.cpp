@@ -12,6 +12,7 @@
 #include "game/entities/RenderContext.h"
 #include "game/features/map/ConstructionExtension.h"
 #include "game/lib/GridExt.h"
+#include "game/lib/ObjectPool.h"
 #include "game/view/HexCell3D.h"
 
 namespace game {
@@ -58,15 +59,45 @@ private:
 };
 SYSTEM(RenderBuildingSystem)
 
-class RenderConstructionProgressSystem : public CellViewSystem {
+/// A line runs around the cell as its construction is paid. One that is done with serves the next cell.
+class RenderConstructionProgressSystem : public CellViewSystem, public IInitializeSystem {
 public:
     explicit RenderConstructionProgressSystem(Contexts& contexts)
         : CellViewSystem(contexts, GameMatcher::Construction) {}
 
+    void Initialize() override { bars_.Preallocate(1); }
+
 private:
+    using Bar = engine::Handle<MultiSpriteProgressbar>;
+
     void Show(const GameEntity& cell, HexCell3D& view) override {
-        view.ShowProgress(cell.hasConstruction() ? ConstructionExtension::Progress(cell.construction()) : 0);
+        const float share = cell.hasConstruction() ? ShareOf(cell.construction()) : 0;
+        Bar& bar = view.MultiSpriteProgress;
+        if (share > 0) {
+            if (!bar) bar = Lend(view);
+            bar->UpdatePercent(share);
+        } else if (bar) {
+            bars_.Push(std::exchange(bar, nullptr));
+        }
     }
+
+    /// What is free is done before a line would be seen.
+    static float ShareOf(const Construction& construction) {
+        return construction.ResourcesNeeded.Sum() > 0 ? ConstructionExtension::Progress(construction) : 0;
+    }
+
+    Bar Lend(HexCell3D& view) {
+        Bar bar = bars_.Get();
+        while (!bar) bar = bars_.Get();  // gone with the cell that it served last
+        bar->First = true;
+        bar->Object().SetParent(&view.Object(), engine::SceneObject::Keep::LocalPlacement);
+        bar->Object().SetActive(true);
+        return bar;
+    }
+
+    ObjectPool<Bar> bars_{
+        [] { return Bar(engine::Template::Instantiate<MultiSpriteProgressbar>("BorderLineProgressBar")); },
+        [](const Bar& bar) { bar->Object().SetActive(false); }};
 };
 SYSTEM(RenderConstructionProgressSystem)
 
@@ -115,9 +146,8 @@ public:
           contexts_(contexts) {}
 
     void Initialize() override {
-        auto* marker = engine::Template::Instantiate<BorderProgress>("HexSelection");
-        marker->SetPercent(1);
-        selection_ = &marker->Object();
+        selection_ = engine::Template::Instantiate("HexCellSelectionPrefab");
+        selection_->SetName("HexSelection");
         selection_->SetActive(false);
     }
     void TearDown() override {

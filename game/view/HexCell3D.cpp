@@ -4,6 +4,7 @@
 
 #include "engine/base/Log.h"
 #include "engine/render/MeshLibrary.h"
+#include "engine/render/SpriteRenderer.h"
 #include "engine/ui/Registered.h"
 #include "engine/ui/Template.h"
 #include "game/entities/GameContext.h"
@@ -19,8 +20,11 @@ using engine::Tween;
 namespace {
 
 constexpr float kWaterLevel = -0.05f, kSelectedLift = 0.1f;
+constexpr float kRim = 0.17f;          // of a tile; its flank reaches far below
+constexpr float kTouchedAbove = 0.4f;  // the ground, where a roof or a tree is
 constexpr int kFlashFrames = 20;
-constexpr engine::Vector4 kSelectionColor{0.06f, 0.05f, 0.02f, 1};
+constexpr engine::Vector4 kSelectionColor{0.06f, 0.05f, 0.02f, 1}, kInvalidColor{0.2f, 0.08f, 0.08f, 0.2f},
+    kDarkColor{0.5f, 0.5f, 0.5f, 0.5f};
 
 const engine::ParameterId kAddColor("_AddColor"), kColor("_Color");
 
@@ -33,22 +37,15 @@ const engine::Mesh* FindMesh(const std::string& name) {
 }  // namespace
 
 void HexCell3D::OnCreated() {
-    auto* waves = mesh_->Object().Add<YPosMovement>();
-    waves->Damp = 0.02f;
-    Listen(waves->ValueChanged, [this](float y) {
-        if (terrain_ == TerrainType::Water) tileMeshRoot_->SetLocalPosition({0, y, 0});
-    });
+    Listen(mesh_->visibilityChanged, [this](bool visible) { VisibilityChanged(visible); });
 }
 
 engine::Bounds HexCell3D::Bounds() const {
+    if (!hasMesh_) return {};
     engine::Bounds bounds = mesh_->WorldBounds();
-    // The flank reaches far below the ground.
-    const float top = bounds.center.y + bounds.extents.y;
-    const float foot = std::max(bounds.center.y - bounds.extents.y, Object().Position().y - 0.2f);
-    if (hasMesh_) {
-        bounds.center.y = (top + foot) / 2;
-        bounds.extents.y = (top - foot) / 2;
-    }
+    const float top = bounds.center.y + bounds.extents.y, foot = Object().Position().y - kRim;
+    bounds.center.y = (top + foot) / 2;
+    bounds.extents.y = (top - foot) / 2;
     return bounds;
 }
 
@@ -79,17 +76,38 @@ engine::Routine HexCell3D::UpdateMesh() {
     co_await engine::NextFrame();
     mesh_->SetMesh(FindMesh(DetermineMainAssetName()));
     hasMesh_ = true;
-    tileMeshRoot_->SetLocalPosition({});
-    // Empty land is turned, so that no two neighbours look alike.
-    const int turns = building_ == BuildingType::Count && !IsHidden() ? (gridPos_.x * 2 + gridPos_.y * 3) % 6 : 0;
-    mesh_->Object().SetLocalRotation(engine::Quaternion::AroundAxis({0, 1, 0}, static_cast<float>(turns) * 60));
+    TurnMesh();
+    SubscribeToWaterMovement();
     UpdateResourceSign();
     UpdateShader();
+    ScaleIn();
+}
 
-    engine::SceneObject* tile = &mesh_->Object();
+/// Empty land is turned, so that no two neighbours look alike.
+void HexCell3D::TurnMesh() {
+    const bool isEmpty = building_ == BuildingType::Count && resource_ == ResourceType::Count && !IsHidden();
+    const int steps = isEmpty ? (gridPos_.x * 2 + gridPos_.y * 3) % 6 : 0;
+    mesh_->Object().SetLocalRotation(engine::Quaternion::AroundAxis({0, 1, 0}, static_cast<float>(steps) * 60));
+    const bool isFlat = isEmpty && terrain_ != TerrainType::Forest && terrain_ != TerrainType::Mountain;
+    touch_->SetHighest(isFlat || IsHidden() ? 0 : kTouchedAbove);
+}
+
+/// What stands on the ground grows out of it.
+void HexCell3D::ScaleIn() {
     Tween::Kill(this, Tween::Leave::AtItsEnd);
-    tile->SetLocalScale({0.1f, 0.1f, 0.1f});
-    Tween::Scale(tile, {1, 1, 1}, 0.4f).Id(this);
+    mesh_->Object().SetLocalScale({1, 0.1f, 1});
+    Tween::Scale(&mesh_->Object(), {1, 1, 1}, 0.4f).Id(this);
+}
+
+void HexCell3D::SubscribeToWaterMovement() {
+    const bool isWater = terrain_ == TerrainType::Water;
+    if (isWater && !waves_) {
+        waves_ = mesh_->Object().Add<YPosMovement>();
+        waves_->Damp = 0.02f;
+        Listen(waves_->ValueChanged, [this](float y) { tileMeshRoot_->SetLocalPosition({0, y, 0}); });
+    }
+    if (waves_) waves_->SetEnabled(isWater);
+    tileMeshRoot_->SetLocalPosition({});
 }
 
 void HexCell3D::SetType(game::TerrainType terrain) {
@@ -113,9 +131,11 @@ void HexCell3D::SetResourceType(ResourceType resource) {
 }
 
 void HexCell3D::UpdateResourceSign() {
-    const bool isShown = hasMesh_ && resource_ != ResourceType::Count && !IsHidden();
-    sign_->Object().SetActive(isShown);
-    if (isShown) sign_->SetPicture(std::string(NameOf(resource_)));
+    if (resourceSign_) resourceSign_->Destroy();
+    resourceSign_ = nullptr;
+    if (!hasMesh_ || resource_ == ResourceType::Count || IsHidden()) return;
+    resourceSign_ = engine::Template::Instantiate("ResourceSign", tileMeshRoot_);
+    resourceSign_->Find("picture")->Get<engine::SpriteRenderer>()->SetPicture(std::string(NameOf(resource_)));
 }
 
 void HexCell3D::SetSelected(bool selected) {
@@ -135,14 +155,9 @@ void HexCell3D::SetInvalidBuildTarget(bool invalid) {
 
 void HexCell3D::UpdateShader() {
     if (!hasMesh_) return;
-    engine::Vector4 added = isSelected_ ? kSelectionColor : engine::Vector4{0, 0, 0, 1};
-    added.x += flash_;
-    added.y += flash_;
-    added.z += flash_;
-    parameters_.Set(kAddColor, added);
-    parameters_.Set(kColor, isInvalid_    ? engine::Vector4{0.2f, 0.08f, 0.08f, 0.2f}
-                            : isDarkened_ ? engine::Vector4{0.5f, 0.5f, 0.5f, 0.5f}
-                                          : engine::Vector4{1, 1, 1, 1});
+    const engine::Vector4 base = isSelected_ ? kSelectionColor : engine::Vector4{0, 0, 0, 1};
+    parameters_.Set(kAddColor, engine::Vector4{base.x + flash_, base.y + flash_, base.z + flash_, 1});
+    parameters_.Set(kColor, isInvalid_ ? kInvalidColor : isDarkened_ ? kDarkColor : engine::Vector4{1, 1, 1, 1});
     mesh_->SetParameters(parameters_);
 }
 
@@ -166,7 +181,7 @@ engine::Routine HexCell3D::FadeFlash() {
 void HexCell3D::EndFlash() {
     StopRoutine(flashRoutine_);
     flashProgress_ = 0;
-    flash_ = 0;
+    if (std::exchange(flash_, 0) != 0) UpdateShader();
 }
 
 float HexCell3D::WorldHeight() const { return Object().Position().y; }
@@ -193,20 +208,10 @@ void HexCell3D::KillMoveTween() {
 void HexCell3D::SetHeight(float height) {
     if (height == elevation_) return;
     elevation_ = height;
-    TweenToTargetHeight();
+    Object().IsActive() ? TweenToTargetHeight() : SetToTargetHeight();
 }
 
 void HexCell3D::RememberPosition() { baseHeight_ = Object().Position().y; }
-
-void HexCell3D::ShowProgress(float share) {
-    if (!(share > 0)) {
-        if (progress_) progress_->Object().Destroy();
-        progress_ = nullptr;
-        return;
-    }
-    if (!progress_) progress_ = engine::Template::Instantiate<BorderProgress>("BorderProgress", &Object());
-    progress_->SetPercent(share);
-}
 
 void HexCell3D::Bounce() {
     KillMoveTween();
@@ -250,7 +255,9 @@ void HexCell3D::Reset() {
     StopRoutine(meshRoutine_);
     EndFlash();
     ShowBookmarkFlag(false);
-    ShowProgress(0);
+    if (MultiSpriteProgress) MultiSpriteProgress->Object().Destroy();
+    MultiSpriteProgress = nullptr;
+    mesh_->SetMesh(nullptr);
     resource_ = ResourceType::Count;
     building_ = BuildingType::Count;
     terrain_ = TerrainType::Count;

@@ -1,16 +1,17 @@
 #pragma once
+#include "engine/render/Collider.h"
 #include "engine/render/MeshRenderer.h"
-#include "engine/render/SpriteRenderer.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/View.h"
 #include "game/entities/Entity.h"
 #include "game/lib/Enums.h"
 #include "game/lib/HexCoord.h"
-#include "game/view/BorderProgress.h"
+#include "game/view/MultiSpriteProgressbar.h"
 
 namespace game {
 
 class GameEntity;
+class YPosMovement;
 
 /// One cell of the map as the player sees it. It takes its mesh only while it is in view, and changes nothing of the
 /// game but the mark that its view model is visible. Terrain of the kind Count is undiscovered.
@@ -47,14 +48,16 @@ public:
     /// Its place from now on; water lies a little lower.
     void RememberPosition();
 
+    /// The culling tells it, and then the mesh itself, which knows better.
     void VisibilityChanged(bool visible);
     void Flash();
     void Bounce();
     void ShowBookmarkFlag(bool show);
-    /// A line that grows around the cell while it is being built on; none at 0.
-    void ShowProgress(float share);
     /// Before another cell of another map takes the view.
     void Reset();
+
+    /// The line that runs around the cell while it is being built on; lent to it.
+    engine::Handle<MultiSpriteProgressbar> MultiSpriteProgress;
 
     void OnCreated() override;
     void OnDisabled() override;
@@ -63,6 +66,9 @@ private:
     std::string DetermineMainAssetName() const;
     void ForgetMesh();
     engine::Routine UpdateMesh();
+    void TurnMesh();
+    void ScaleIn();
+    void SubscribeToWaterMovement();
     void UpdateResourceSign();
     void UpdateShader();
     void EndFlash();
@@ -74,9 +80,9 @@ private:
 
     engine::Ref<engine::SceneObject> tileMeshRoot_{this, "root"};
     engine::Ref<engine::MeshRenderer> mesh_{this, "mesh"};
-    engine::Ref<engine::SpriteRenderer> sign_{this, "sign"};
-    engine::Handle<engine::SceneObject> bookmarkFlag_;
-    engine::Handle<BorderProgress> progress_;
+    engine::Ref<engine::Collider> touch_{this};
+    engine::Handle<YPosMovement> waves_;  // of a cell that is or was water
+    engine::Handle<engine::SceneObject> resourceSign_, bookmarkFlag_;
 
     EntityRef<GameEntity> cellEntity_;
     HexCoord gridPos_;
