@@ -1,8 +1,6 @@
-#include "game/app/System.h"
-#include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
-#include "game/entities/InputContext.h"
+#include "game/features/InputCommandProcessor.h"
 #include "game/features/map/CancelConstruction.h"
 
 namespace game {
@@ -16,23 +14,12 @@ bool CanCancelConstruction(const GameEntity& cell) {
     return work.Level <= 1 && !standsAlready;
 }
 
-class CancelConstructionInputCommandProcessor : public ReactiveSystem<InputEntity>, public ICleanupSystem {
+class CancelConstructionInputCommandProcessor : public InputCommandProcessor {
 public:
     explicit CancelConstructionInputCommandProcessor(Contexts& contexts)
-        : ReactiveSystem(contexts.input->CreateCollector(InputMatcher::CancelConstructionInputCommand)),
-          contexts_(contexts),
-          commands_(contexts.input->GetGroup(InputMatcher::CancelConstructionInputCommand)) {}
-
-    void Cleanup() override {
-        if (commands_->count() == 0) return;
-        for (InputEntity* command : commands_->GetEntities()) contexts_.input->DestroyEntity(command);
-    }
+        : InputCommandProcessor(contexts, InputMatcher::CancelConstructionInputCommand) {}
 
 private:
-    bool Filter(InputEntity& entity) override {
-        return entity.isEnabled() && entity.hasCancelConstructionInputCommand();
-    }
-
     void React(std::span<InputEntity* const> commands) override {
         for (const InputEntity* command : commands) {
             const HexCoord place = command->cancelConstructionInputCommand().CellPos;
@@ -40,9 +27,6 @@ private:
             if (cell && CanCancelConstruction(*cell)) cell->RemoveConstruction();
         }
     }
-
-    Contexts& contexts_;
-    Group<InputEntity>* commands_;
 };
 SYSTEM(CancelConstructionInputCommandProcessor)
 

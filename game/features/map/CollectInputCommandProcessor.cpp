@@ -1,28 +1,17 @@
-#include "game/app/System.h"
-#include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
-#include "game/entities/InputContext.h"
+#include "game/features/InputCommandProcessor.h"
 #include "game/features/economy/EconomyUtils.h"
 
 namespace game {
 
 /// Brings what a building has made to the castle.
-class CollectInputCommandProcessor : public ReactiveSystem<InputEntity>, public ICleanupSystem {
+class CollectInputCommandProcessor : public InputCommandProcessor {
 public:
     explicit CollectInputCommandProcessor(Contexts& contexts)
-        : ReactiveSystem(contexts.input->CreateCollector(InputMatcher::CollectInputCommand)),
-          contexts_(contexts),
-          commands_(contexts.input->GetGroup(InputMatcher::CollectInputCommand)) {}
-
-    void Cleanup() override {
-        if (commands_->count() == 0) return;
-        for (InputEntity* command : commands_->GetEntities()) contexts_.input->DestroyEntity(command);
-    }
+        : InputCommandProcessor(contexts, InputMatcher::CollectInputCommand) {}
 
 private:
-    bool Filter(InputEntity& entity) override { return entity.hasCollectInputCommand(); }
-
     void React(std::span<InputEntity* const> commands) override {
         for (const InputEntity* command : commands) {
             const HexCoord place = command->collectInputCommand().Pos;
@@ -37,9 +26,6 @@ private:
             cell->ReplaceResourceTable(cell->resourceTable());
         }
     }
-
-    Contexts& contexts_;
-    Group<InputEntity>* commands_;
 };
 SYSTEM(CollectInputCommandProcessor)
 

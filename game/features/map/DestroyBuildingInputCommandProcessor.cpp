@@ -1,11 +1,9 @@
 #include "engine/audio/Audio.h"
-#include "game/app/System.h"
 #include "game/content/GameRules.h"
 #include "game/entities/CellStateTools.h"
-#include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
-#include "game/entities/InputContext.h"
+#include "game/features/InputCommandProcessor.h"
 #include "game/features/economy/EconomyUtils.h"
 #include "game/features/map/BuildEventProcessor.h"
 #include "game/features/map/TerrainTools.h"
@@ -14,26 +12,15 @@
 namespace game {
 
 /// Tears buildings down to empty land, and gives empty land back. The player's land stays in one piece.
-class DestroyBuildingInputCommandProcessor : public ReactiveSystem<InputEntity>, public ICleanupSystem {
+class DestroyBuildingInputCommandProcessor : public InputCommandProcessor {
 public:
     explicit DestroyBuildingInputCommandProcessor(Contexts& contexts)
-        : ReactiveSystem(contexts.input->CreateCollector(InputMatcher::DestroyBuildingInputCommand)),
-          contexts_(contexts),
-          game_(*contexts.game),
-          commands_(contexts.input->GetGroup(InputMatcher::DestroyBuildingInputCommand)) {}
-
-    void Cleanup() override {
-        if (commands_->count() == 0) return;
-        for (InputEntity* command : commands_->GetEntities()) contexts_.input->DestroyEntity(command);
-    }
+        : InputCommandProcessor(contexts, InputMatcher::DestroyBuildingInputCommand), game_(*contexts.game) {}
 
 private:
-    bool Filter(InputEntity& entity) override {
-        return entity.isEnabled() && entity.hasDestroyBuildingInputCommand() && entity.hasPosition();
-    }
-
     void React(std::span<InputEntity* const> commands) override {
         for (const InputEntity* command : commands) {
+            if (!command->hasPosition()) continue;
             const engine::Vector3 place = command->position().Pos;
             GameEntity* cell =
                 GridEntityExt::GetGridEntitySafe(game_, {static_cast<int>(place.x), static_cast<int>(place.y)});
@@ -95,9 +82,7 @@ private:
         return isGrassland(cell) && count == 1;
     }
 
-    Contexts& contexts_;
     GameContext& game_;
-    Group<InputEntity>* commands_;
 };
 SYSTEM(DestroyBuildingInputCommandProcessor)
 
