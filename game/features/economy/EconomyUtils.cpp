@@ -6,6 +6,7 @@
 #include "game/content/BalanceTools.h"
 #include "game/content/BuildingCosts.h"
 #include "game/content/GameRules.h"
+#include "game/content/LevelTierBoosts.h"
 #include "game/content/Production.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
@@ -13,6 +14,7 @@
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/ResourceCollectorsContext.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/features/economy/ResourceConsumerExt.h"
 #include "game/lib/ResourceTools.h"
 
 namespace game {
@@ -25,6 +27,10 @@ Group<GameEntity>* GetStockpiles(GameContext& game) {
     static const auto matcher =
         GameMatcher::AllOf(GameMatcher::GlobalResourceProvider, GameMatcher::ResourceTable, GameMatcher::PlayerOwned);
     return game.GetGroup(matcher);
+}
+
+const ResourceList& Available(Contexts& contexts) {
+    return contexts.viewModel->totalAvailableResources().NormalizedAmount;
 }
 
 }  // namespace
@@ -88,11 +94,26 @@ bool EconomyUtils::CanPayFromGlobal(GameContext& game, const ResourceList& cost)
     return CanPayCostWithRes(cost, available);
 }
 
+bool EconomyUtils::CanPayBuildingFromGlobalPlusSelf(Contexts& contexts, const GameEntity& cell, BuildingType type) {
+    return CanPayCostWithRes(BuildCost(cell, type, 1, 1, contexts), Available(contexts));
+}
+
+EconomyUtils::Payment EconomyUtils::CanPayUpgradeFromGlobalPlusSelf(Contexts& contexts, const GameEntity& cell) {
+    const ResourceList cost = BuildCost(cell, cell.building().Data, DetermineNextLevel(cell), 1, contexts);
+    if (CanPayCostWithRes(cost, Available(contexts))) return {true, 1};
+    return {false, CanPayPercent(cost, Available(contexts))};
+}
+
+bool EconomyUtils::CanPayUpgradeTillNextBoostTier(Contexts& contexts, const GameEntity& cell) {
+    const BuildingType type = cell.building().Data;
+    const int next = DetermineNextLevel(cell), tier = LevelTierBoosts::GetNextLevelTierBoostLevel(type, next - 1);
+    if (tier == std::numeric_limits<int>::max()) return false;
+    return CanPayCostWithRes(BuildCost(cell, type, next, tier - next + 1, contexts), Available(contexts));
+}
+
 int EconomyUtils::CanBuyLandAmount(Contexts& contexts) {
     if (!contexts.viewModel->hasTotalAvailableResources()) return 0;
-    return CanBuyLandAmount(contexts,
-                            contexts.viewModel->totalAvailableResources().NormalizedAmount[ResourceType::Food])
-        .amount;
+    return CanBuyLandAmount(contexts, Available(contexts)[ResourceType::Food]).amount;
 }
 
 EconomyUtils::LandPurchase EconomyUtils::CanBuyLandAmount(Contexts& contexts, double food) {
@@ -144,6 +165,32 @@ ResourceType EconomyUtils::GetProducedResource(const GameEntity& cell) {
     return cell.hasBuilding() ? BalanceTools::ProducedResource(cell.building().Data) : ResourceType::Count;
 }
 
+float EconomyUtils::ComputeOutputStorageFullness(const GameEntity& cell) {
+    if (!cell.hasResourceTable() || !cell.hasResourceLimitTable()) return 0;
+    const ResourceType product = GetProducedResource(cell);
+    float fullest = 0;
+    for (const auto& [type, amount] : cell.resourceTable().Amount) {
+        const double limit = cell.resourceLimitTable().Max[type];
+        if (limit == 0 || (product != ResourceType::Count && type != product)) continue;
+        fullest = std::max(fullest, static_cast<float>(amount / limit));
+    }
+    return fullest;
+}
+
+std::vector<ResourceType> EconomyUtils::CollectedResourcesForGovernorQuest(const GameEntity& cell) {
+    if (!cell.hasResourceConsumer()) return {};
+    switch (ResourceConsumerExt::GetSingleConsumedResource(cell.resourceConsumer())) {
+        case ResourceType::Food:
+            return BalanceTools::CollectedResourceTypesForBuildingType(BuildingType::FoodStore);
+        case ResourceType::Wood:
+            return BalanceTools::CollectedResourceTypesForBuildingType(BuildingType::Stockpile);
+        case ResourceType::Science:
+            return BalanceTools::CollectedResourceTypesForBuildingType(BuildingType::Library);
+        default:
+            return {};
+    }
+}
+
 bool EconomyUtils::CanStoreProducedResourcesMatch(const GameEntity& storage, const GameEntity& producer) {
     if (!storage.hasBuilding() || !producer.hasResourceProducer()) return false;
     const auto& collected = BalanceTools::CollectedResourceTypesForBuildingType(storage.building().Data);
@@ -172,7 +219,7 @@ EconomyUtils::Estimate EconomyUtils::ProductionTimeEstimate(Contexts& contexts, 
     if (!isKnown) return {-1};
 
     ResourceList missing = cost.Copy(), rates;
-    missing.SubtractResources(contexts.viewModel->totalAvailableResources().NormalizedAmount);
+    missing.SubtractResources(Available(contexts));
     if (collectors.hasTotalTransportByType()) rates.CopyFrom(collectors.totalTransportByType().Current);
     ResourceTools::SummarizeVirtualInPlace(rates);
 

@@ -38,6 +38,15 @@ bool CanPayCostWithRes(const ResourceList& cost, const ResourceList& available);
 /// From 0 to 1.
 float CanPayPercent(const ResourceList& cost, const ResourceList& available);
 bool CanPayFromGlobal(GameContext& game, const ResourceList& cost);
+// By what the screens show as available.
+bool CanPayBuildingFromGlobalPlusSelf(Contexts& contexts, const GameEntity& cell, BuildingType type);
+struct Payment {
+    bool isPossible = false;
+    float percent = 0;  // from 0 to 1
+};
+Payment CanPayUpgradeFromGlobalPlusSelf(Contexts& contexts, const GameEntity& cell);
+/// All levels up to the next tier; false when there is none.
+bool CanPayUpgradeTillNextBoostTier(Contexts& contexts, const GameEntity& cell);
 /// How many further tiles the food pays for, one after the other.
 int CanBuyLandAmount(Contexts& contexts);
 struct LandPurchase {
@@ -89,6 +98,10 @@ bool BoostProductionTime(Contexts& contexts, HexCoord tile);
 
 /// Count without a building.
 ResourceType GetProducedResource(const GameEntity& cell);
+/// How full the product's store is, from 0 on; of a building without a product, the fullest of its stores.
+float ComputeOutputStorageFullness(const GameEntity& cell);
+/// What the training or delivery at the cell takes in; none when it takes nothing that stores collect.
+std::vector<ResourceType> CollectedResourcesForGovernorQuest(const GameEntity& cell);
 bool CanStoreProducedResourcesMatch(const GameEntity& storage, const GameEntity& producer);
 /// All stores, the player's or not, the nearest first. Valid until the next call on this thread.
 const std::vector<GameEntity*>& FindClosestGlobalResourceProvider(Contexts& contexts, HexCoord position);
