@@ -69,8 +69,9 @@ private:
 
         const BuildingType present = GridEntityExt::GetBuildingType(&cell);
         const bool isOther = command.Type != present;
-        // Land is claimed with what stands there.
-        if (!cell.isPlayerOwned() && isOther && command.Type != BuildingType::Settlement) return false;
+        // Land is claimed once, with what stands there.
+        const bool isSettlement = command.Type == BuildingType::Settlement;
+        if (cell.isPlayerOwned() ? isSettlement : isOther && !isSettlement) return false;
         if (isOther && GridEntityExt::IsLandConnector(cell) &&
             !TerrainTools::CheckConnectivity(*contexts_.game, cell)) {
             return false;

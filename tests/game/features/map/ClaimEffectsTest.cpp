@@ -56,7 +56,8 @@ TEST_F(ClaimEffects, AShrineRevealsWhatItHolds) {
     EXPECT_EQ(Claim(kLand), BuildingType::UnlockShrine);
     EXPECT_TRUE(ContentUnlockTools::IsUnlocked(meta, BuildingType::Portal));
     EXPECT_TRUE(ContentUnlockTools::IsUnlocked(meta, TerrainType::Swamp));
-    EXPECT_THAT(popup->cells, testing::ElementsAre(kLand));
+    Claim(kLand);
+    EXPECT_THAT(popup->cells, testing::ElementsAre(kLand)) << "it is the player's already";
     EXPECT_EQ(UiController::Instance()->CurrentView(), popup.Get());
 
     // Whoever has switched the popups off sees them all the same until the tutorial is over.
