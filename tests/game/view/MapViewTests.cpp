@@ -8,6 +8,7 @@
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/EnumNames.h"
 #include "game/ui/ViewModelTools.h"
+#include "tests/Allocations.h"
 #include "tests/game/view/MapViewFixture.h"
 
 namespace game {
@@ -192,6 +193,14 @@ TEST_F(MapViewTests, AnotherWorldTakesTheViewsOver) {
     land->ForEachInChildren<HexCell3D>([&](const HexCell3D&) { ++views; }, true);
     EXPECT_EQ(views, static_cast<int>(terrain.Data.Points().size()) + 1) << "and the one that all are copies of";
     EXPECT_TRUE(View(HexCoord::Zero).Object().IsActive());
+}
+
+TEST_F(MapViewTests, AMapAtRestAsksForNoMemory) {
+    Begin();
+    Reveal();
+    realm->contexts.input->ReplaceSelectedGridCell(HexCoord::Zero);
+    Wait(5);
+    EXPECT_LE(CountAllocations([this] { Wait(1); }), 0);
 }
 
 /// A mesh that is missing would be told as an error.
