@@ -27,11 +27,12 @@ public:
 
 protected:
     std::string_view Variant() const override { return on_ ? "on" : ""; }
+    /// Whenever the value has changed, and when the toggle appears.
+    virtual void ShowValue(bool atOnce);
 
 private:
     friend class ToggleGroup;
     void Set(bool on, bool tell);
-    void ShowValue(bool atOnce);
 
     Ref<SceneObject> mark_{this, "mark", kOptional};
     Ref<RectTransform> knob_{this, "knob", kOptional};
