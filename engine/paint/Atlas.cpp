@@ -112,21 +112,29 @@ const Atlas::Piece& Atlas::Picture(std::string_view name, int width, int height)
     const uint64_t key = 1ull << 63 | static_cast<uint64_t>(IdOf(name)) << 24 | static_cast<uint64_t>(width) << 12 |
                          static_cast<uint64_t>(height);
     if (const auto known = pieces_.find(key); known != pieces_.end()) return known->second;
-    if (const auto image = images_.find(name); image != images_.end()) {
-        return Store(key, Scaled(image->second, width, height), {});
-    }
-    const VectorPicture* drawing = Pictures::Find(name);
-    return Store(key, (drawing ? *drawing : Pictures::Missing()).Draw(width, height), {});
+    return Store(key, Draw(name, width, height), {});
 }
 
-bool Atlas::HasPicture(std::string_view name) const { return images_.contains(name) || Pictures::Find(name); }
+Image Atlas::Draw(std::string_view name, int width, int height) const {
+    if (const auto image = images_.find(name); image != images_.end()) return Scaled(image->second, width, height);
+    if (const VectorPicture* drawing = Pictures::Find(name)) return drawing->Draw(width, height);
+    if (!IsFromSource(name)) return Pictures::Missing().Draw(width, height);
+    Image image = source_.draw(name, width, height);
+    // Without a graphics card there is nothing to see.
+    if (image.pixels.empty()) image = {width, height, std::vector<uint32_t>(static_cast<size_t>(width) * height)};
+    return image;
+}
+
+bool Atlas::HasPicture(std::string_view name) const {
+    return images_.contains(name) || Pictures::Find(name) || IsFromSource(name);
+}
 
 Vector2 Atlas::PictureSize(std::string_view name) const {
     if (const auto image = images_.find(name); image != images_.end()) {
         return {static_cast<float>(image->second.width), static_cast<float>(image->second.height)};
     }
-    const VectorPicture* drawing = Pictures::Find(name);
-    return (drawing ? *drawing : Pictures::Missing()).size;
+    if (const VectorPicture* drawing = Pictures::Find(name)) return drawing->size;
+    return IsFromSource(name) ? source_.proportion : Pictures::Missing().size;
 }
 
 void Atlas::AddPicture(const std::string& name, Image image) {

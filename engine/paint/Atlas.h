@@ -42,6 +42,14 @@ public:
     /// painted the old one paints again.
     void AddPicture(const std::string& name, Image image);
 
+    /// Draws pictures that are neither in the files nor added, such as those of meshes.
+    struct Source {
+        std::function<bool(std::string_view name)> knows;
+        std::function<Image(std::string_view name, int width, int height)> draw;
+        Vector2 proportion;
+    };
+    void SetSource(Source source) { source_ = std::move(source); }
+
     int Generation() const { return generation_; }
     /// All of it; it grows downwards.
     const Image& Texture() const { return texture_; }
@@ -56,6 +64,8 @@ private:
     const Piece& Store(uint64_t key, const Image& image, Vector2 pen);
     bool FindRoom(int width, int height, int& x, int& y);
     uint32_t IdOf(std::string_view name);
+    bool IsFromSource(std::string_view name) const { return source_.knows && source_.knows(name); }
+    Image Draw(std::string_view name, int width, int height) const;
 
     Image texture_;
     std::vector<Shelf> shelves_;
@@ -65,6 +75,7 @@ private:
     int generation_ = 0;
     std::unordered_map<uint64_t, Piece> pieces_;
     std::map<std::string, Image, std::less<>> images_;
+    Source source_;
     std::map<std::string, uint32_t, std::less<>> ids_;
     uint32_t nextId_ = 0;
 };

@@ -5,6 +5,8 @@
 #include "engine/device/Window.h"
 #include "engine/paint/Atlas.h"
 #include "engine/paint/PaintPass.h"
+#include "engine/render/MeshLibrary.h"
+#include "engine/render/MeshPicture.h"
 #include "engine/render/Renderer.h"
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/Layout.h"
@@ -32,6 +34,15 @@ struct State {
     Edges covered;
     bool sorted = true;
     int painted = 0;
+
+    State() {
+        atlas.SetSource({
+            .knows = [](std::string_view name) { return MeshLibrary::Find(name) != nullptr; },
+            .draw = [](std::string_view name, int width,
+                       int height) { return DrawMeshPicture(*MeshLibrary::Find(name), width, height); },
+            .proportion = {5, 6},
+        });
+    }
 
     Layer& LayerOf(Canvas::Space space) { return space == Canvas::Space::Screen ? screen : world; }
 };
