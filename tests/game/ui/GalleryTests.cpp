@@ -2,6 +2,9 @@
 #include <filesystem>
 
 #include "engine/render/Renderer.h"
+#include "engine/ui/Selectable.h"
+#include "game/ui/ProgressBarWithPreview.h"
+#include "game/ui/SceneParts.h"
 #include "tests/engine/ui/InterfaceFixture.h"
 
 namespace game {
@@ -22,26 +25,40 @@ protected:
 };
 
 TEST_F(ControlsGallery, ButtonsAndBars) {
-    Build(R"(
+    SceneObject* test = Build(R"(
 Test: Screen("Controls", build)
   List
     Row gap=12
-      TileSheetPicture(Forest_Hunter)
-      TileSheetPicture(Grassland_Bakery)
-      TileSheetPicture(Water)
-      TileSheetPicture(Mountain_VolcanoOutpost)
-      Text("A <sprite name=Forest_Hunter> hunter")
+      Picture(Forest_Hunter) w=112 h=134
+      Picture(Mountain_VolcanoOutpost) w=112 h=134
+      Picture(Water) w=112 h=134
+      Text("A hunter <sprite name=Forest_Hunter> in the forest")
     Row gap=12 even
       GoButton("Build", plus)
       GoButton("Build", plus) interactable=off
-      NextButton("Max") interactable=off
       InfoButton("Rest", up) interactable=off
     Row gap=12 even
       ConfirmButton("Buy all levels", sign=up)
-      asks: ConfirmButton("Buy all levels")
-TileSheetPicture(name): Picture($name) w=112 h=134
+      asks: ConfirmButton("Buy all levels", "Really all?")
+    Card
+      gains: PreviewBar
+      gained: PreviewBar
+      loses: PreviewBar
+      StatOldNewElement
 )");
-    Wait(0.2f);
+    std::vector<ProgressBarWithPreview*> bars;
+    test->ForEachInChildren<ProgressBarWithPreview>([&](auto& bar) { bars.push_back(&bar); });
+    bars[1]->SetData(0.4f);
+    bars[2]->SetDataAnimatePreview(0.8f, 0.8f);
+    Wait(2);
+    bars[0]->SetData(0.6f);
+    bars[1]->SetData(0.7f);
+    bars[2]->SetData(0.3f);
+    test->GetInChildren<StatOldNewElement>()->SetData(12, 15, "Carts", true);
+    test->ForEachInChildren<Button>([&](Button& one) {
+        if (one.Object().Name() == "asks") one.OnSubmit();
+    });
+    Wait(0.6f);
     Save("controls");
     EXPECT_THAT(errors, testing::ElementsAre());
 }
