@@ -15,7 +15,8 @@ struct Light {
     Color lowland = Color::Hex(0xDECCCC);
     float lowest = -1.65f, lowlandShare = 0.34f;
 
-    /// The background. Land goes over into it between two distances from what the camera looks at.
+    /// The background. Land goes over into it between two distances from what the camera looks at. A camera that is
+    /// farther off than the second one sees as much farther.
     Color haze = Color::Hex(0xF1E2C8);
     float hazeStart = 9, hazeEnd = 18;
 

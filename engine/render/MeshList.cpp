@@ -60,7 +60,7 @@ void SetView(Shader& shader, const WorldView& view) {
     shader.Set(lowest, light.lowest);
     shader.Set(haze, Pack(light.haze.WithAlpha(view.hasHaze ? 1 : 0)));
     shader.Set(focus, Pack(view.focus));
-    shader.Set(hazeRange, Vector4{light.hazeStart, light.hazeEnd});
+    shader.Set(hazeRange, Vector4{light.hazeStart * view.sight, light.hazeEnd * view.sight});
     shader.Set(lowestShown, view.lowestShown);
     shader.Set(meshes, kMeshUnit);
     shader.Set(instances, kInstanceUnit);

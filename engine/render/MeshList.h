@@ -15,6 +15,7 @@ inline constexpr int kShadowMapUnit = 2;  // where the mesh shader finds the sha
 struct WorldView {
     Matrix4 toClip;
     Vector3 focus;              // what the camera looks at; far from it lies haze
+    float sight = 1;            // how much farther off than usual the haze begins
     bool hasHaze = true;        // in which far and low land pales
     Matrix4 toShadowMap;        // into the shadow map, from 0 to 1
     float shadowSoftness = 0;   // in parts of the shadow map

@@ -29,8 +29,7 @@ Vector3 MeetHeight(const Ray& ray, float height, float farthest) {
 }
 
 /// The part of the world whose shadows are in view.
-ShadowBox BoxInView(const Camera& camera, Vector3 focus) {
-    const float farthest = (focus - camera.Object().Position()).Length() + Light::Main().hazeEnd;
+ShadowBox BoxInView(const Camera& camera, float farthest) {
     std::array<Vector3, 8> corners;
     for (size_t i = 0; i < 4; ++i) {
         const Ray ray = camera.ViewportRay({i & 1 ? 1.0f : 0.0f, i & 2 ? 1.0f : 0.0f});
@@ -65,13 +64,15 @@ bool DrawsOnProcessor() {
 
 void DrawWorld(const Camera& camera, RenderTarget& target, const PassView& pass, ShadowQuality quality) {
     const Vector3 focus = MeetHeight(camera.ViewportRay({0.5f, 0.5f}), 0, 100);
-    const ShadowBox shadows = BoxInView(camera, focus);
+    const float distance = (focus - camera.Object().Position()).Length(), hazeEnd = Light::Main().hazeEnd;
+    const float sight = std::max(distance / hazeEnd, 1.0f);
+    const ShadowBox shadows = BoxInView(camera, distance + hazeEnd * sight);
     static MeshList list;
     list.Clear();
     Scenery::Main().List(shadows, list);
     list.Upload();
 
-    WorldView view{pass.toClip, focus};
+    WorldView view{pass.toClip, focus, sight};
     DrawShadowMap(shadows, list, view, quality);
     target.Begin(Light::Main().haze);
     SetUpFor(Pass::World);

@@ -149,6 +149,11 @@ public:
         selection_ = engine::Template::Instantiate("HexCellSelectionPrefab");
         selection_->SetName("HexSelection");
         selection_->SetActive(false);
+        newMap_ =
+            contexts_.render->GetGroup(RenderMatcher::TerrainRenderGrid)->OnEntityAdded.Subscribe([this](auto&&...) {
+                if (selection_) selection_->SetActive(false);
+                previous_ = nullptr;  // it may be any other cell now
+            });
     }
     void TearDown() override {
         if (selection_) selection_->Destroy();
@@ -174,6 +179,7 @@ private:
     }
 
     Contexts& contexts_;
+    engine::Subscription newMap_;
     engine::Handle<engine::SceneObject> selection_;
     engine::Handle<HexCell3D> previous_;
 };

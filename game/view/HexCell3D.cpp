@@ -1,6 +1,6 @@
 #include "game/view/HexCell3D.h"
 
-#include <cmath>
+#include <set>
 
 #include "engine/base/Log.h"
 #include "engine/render/MeshLibrary.h"
@@ -20,17 +20,19 @@ using engine::Tween;
 namespace {
 
 constexpr float kWaterLevel = -0.05f, kSelectedLift = 0.1f;
-constexpr float kRim = 0.17f;          // of a tile; its flank reaches far below
-constexpr float kTouchedAbove = 0.4f;  // the ground, where a roof or a tree is
+constexpr float kRim = 0.17f;           // of a tile; its flank reaches far below
+constexpr float kTouchedAbove = 0.25f;  // the ground, where a roof or a tree is
 constexpr int kFlashFrames = 20;
 constexpr engine::Vector4 kSelectionColor{0.06f, 0.05f, 0.02f, 1}, kInvalidColor{0.2f, 0.08f, 0.08f, 0.2f},
     kDarkColor{0.5f, 0.5f, 0.5f, 0.5f};
 
 const engine::ParameterId kAddColor("_AddColor"), kColor("_Color");
 
+/// Plain grassland stands in for what is missing.
 const engine::Mesh* FindMesh(const std::string& name) {
     if (const engine::Mesh* mesh = engine::MeshLibrary::Find(name)) return mesh;
-    engine::Log::Error("missing asset: " + name);
+    static std::set<std::string> missing;
+    if (missing.insert(name).second) engine::Log::Error("missing asset: " + name);
     return engine::MeshLibrary::Find("Grassland");
 }
 
@@ -77,6 +79,7 @@ engine::Routine HexCell3D::UpdateMesh() {
     mesh_->SetMesh(FindMesh(DetermineMainAssetName()));
     hasMesh_ = true;
     TurnMesh();
+    touch_->SetHighest(StandsTall() ? kTouchedAbove : 0);
     SubscribeToWaterMovement();
     UpdateResourceSign();
     UpdateShader();
@@ -88,15 +91,20 @@ void HexCell3D::TurnMesh() {
     const bool isEmpty = building_ == BuildingType::Count && resource_ == ResourceType::Count && !IsHidden();
     const int steps = isEmpty ? (gridPos_.x * 2 + gridPos_.y * 3) % 6 : 0;
     mesh_->Object().SetLocalRotation(engine::Quaternion::AroundAxis({0, 1, 0}, static_cast<float>(steps) * 60));
-    const bool isFlat = isEmpty && terrain_ != TerrainType::Forest && terrain_ != TerrainType::Mountain;
-    touch_->SetHighest(isFlat || IsHidden() ? 0 : kTouchedAbove);
+}
+
+/// Who taps a roof or a treetop means the cell that it stands on, not the one behind.
+bool HexCell3D::StandsTall() const {
+    const bool isWooded = terrain_ == TerrainType::Forest || terrain_ == TerrainType::Mountain;
+    return !IsHidden() && (isWooded || building_ != BuildingType::Count);
 }
 
 /// What stands on the ground grows out of it.
 void HexCell3D::ScaleIn() {
-    Tween::Kill(this, Tween::Leave::AtItsEnd);
-    mesh_->Object().SetLocalScale({1, 0.1f, 1});
-    Tween::Scale(&mesh_->Object(), {1, 1, 1}, 0.4f).Id(this);
+    engine::SceneObject* tile = &mesh_->Object();
+    Tween::Kill(tile);
+    tile->SetLocalScale({1, 0.1f, 1});
+    Tween::Scale(tile, {1, 1, 1}, 0.4f).Id(this);
 }
 
 void HexCell3D::SubscribeToWaterMovement() {
@@ -202,7 +210,7 @@ void HexCell3D::TweenToTargetHeight() {
 }
 
 void HexCell3D::KillMoveTween() {
-    if (moveTween_.IsPlaying()) Tween::Kill(this, Tween::Leave::AtItsEnd);
+    while (moveTween_.IsPlaying()) moveTween_.Complete();  // a bounce ends in a way to its height
 }
 
 void HexCell3D::SetHeight(float height) {

@@ -67,6 +67,7 @@ private:
     void ForgetMesh();
     engine::Routine UpdateMesh();
     void TurnMesh();
+    bool StandsTall() const;
     void ScaleIn();
     void SubscribeToWaterMovement();
     void UpdateResourceSign();

@@ -119,6 +119,18 @@ TEST_F(MapViewTests, TheSelectedCellIsLiftedAndMarked) {
     EXPECT_FLOAT_EQ(PlaceOf(HexCoord::East).y, kClaimable);
 }
 
+TEST_F(MapViewTests, ATapOnARoofMeansItsCell) {
+    Begin();
+    const auto tapped = [](Vector3 place) {
+        const Vector3 pixel = Camera::Main()->WorldToScreen(place);
+        const Collider* hit = Collider::Hit(Camera::Main()->ScreenRay({pixel.x, pixel.y}), 50, "Cell");
+        return hit ? hit->Object().Get<HexCell3D>()->GridPos() : HexCoord{99, 99};
+    };
+    EXPECT_EQ(tapped({0, 0.9f, 0.15f}), HexCoord::Zero);
+    for (const HexCoord cell : {HexCoord::West, HexCoord::NorthWest, HexCoord{0, 5}})
+        EXPECT_EQ(tapped(PlaceOf(cell)), cell);
+}
+
 TEST_F(MapViewTests, ALineGrowsAroundAConstructionAndServesTheNextOne) {
     Begin();
     const auto build = [&](HexCoord place, double left) {
