@@ -1,6 +1,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/LineRenderer.h"
 #include "engine/render/MeshLibrary.h"
+#include "engine/render/Renderer.h"
 #include "game/content/GameRules.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/ViewModelContext.h"
@@ -205,6 +206,24 @@ TEST_F(MapViewTests, AnotherWorldTakesTheViewsOver) {
     land->ForEachInChildren<HexCell3D>([&](const HexCell3D&) { ++views; }, true);
     EXPECT_EQ(views, static_cast<int>(terrain.Data.Points().size()) + 1) << "and the one that all are copies of";
     EXPECT_TRUE(View(HexCoord::Zero).Object().IsActive());
+}
+
+TEST_F(MapViewTests, ACellThatLeavesTheViewInAFlashComesBackInItsColours) {
+    Begin();
+    const auto groundOfTheCastle = [] {
+        const Vector3 pixel = Camera::Main()->WorldToScreen({0, 0, -0.75f});
+        const Image picture = Renderer::TakePicture();
+        return picture.At(static_cast<int>(pixel.x), picture.height - 1 - static_cast<int>(pixel.y));
+    };
+    const uint32_t usual = groundOfTheCastle();
+    View(HexCoord::Zero).Flash();
+    Wait(0.05f);
+    EXPECT_NE(groundOfTheCastle(), usual);
+    camera->SetLocalPosition({0, 0, 21});
+    Wait(0.1f);
+    camera->SetLocalPosition({});
+    Wait(0.1f);
+    EXPECT_EQ(groundOfTheCastle(), usual);
 }
 
 TEST_F(MapViewTests, AMapAtRestAsksForNoMemory) {
