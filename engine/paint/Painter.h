@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <optional>
+#include <span>
 #include <string_view>
 #include <vector>
 
@@ -75,6 +76,11 @@ public:
     void Text(const TextLayout& text, Vector2 origin, const TextPaint& paint = {});
     void Triangle(Vector2 a, Vector2 b, Vector2 c, const Color& color);
     void Line(Vector2 from, Vector2 to, float width, const Color& color);
+
+    /// Something that has been painted before, as it is.
+    void Copy(std::span<const PaintVertex> painted) {
+        vertices_.insert(vertices_.end(), painted.begin(), painted.end());
+    }
 
     /// What is painted from here on is cut to this rectangle: the fill amount of an image, for one.
     void Clip(std::optional<Rect> rect) { clip_ = rect; }

@@ -187,7 +187,8 @@ private:
 
     /// What a line adds to an object that stands already: components and children.
     void Extend(const TemplateLine& line, const Parameters& parameters, Blueprint& object) {
-        Blueprint& slot = object.Slot();  // before this line's own children come, which may have slots too
+        Blueprint* outside = &object;
+        Blueprint& slot = object.Slot(&outside);  // before this line's own children come, which may have slots too
         for (const TemplateUse& component : line.components) {
             const size_t first = object.parts.size();
             AddPart(line, Filled(component.kind, parameters), object);
@@ -200,7 +201,7 @@ private:
                 leftOut_.insert(child.name);
             } else {
                 std::unique_ptr<Blueprint> part = Draft(child, parameters);
-                (part->isOutside ? object : slot).children.push_back(std::move(part));
+                (part->isOutside ? *outside : slot).children.push_back(std::move(part));
             }
         }
     }
@@ -316,13 +317,16 @@ Blueprint* Blueprint::Find(std::string_view path) {
     return nullptr;
 }
 
-Blueprint& Blueprint::Slot() {
+Blueprint& Blueprint::Slot(Blueprint** around) {
     std::vector<Blueprint*> level{this};
     while (!level.empty()) {
         std::vector<Blueprint*> next;
         for (Blueprint* object : level) {
             for (const auto& child : object->children) {
-                if (child->isSlot) return child->Slot();
+                if (child->isSlot) {
+                    if (around) *around = object;
+                    return child->Slot(around);
+                }
                 next.push_back(child.get());
             }
         }

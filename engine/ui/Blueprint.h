@@ -56,8 +56,8 @@ struct Blueprint {
 
     /// Here or below; a path of names.
     Blueprint* Find(std::string_view path);
-    /// Where added children go: the innermost slot, or here.
-    Blueprint& Slot();
+    /// Where added children go: the innermost slot, or here. `around` becomes the object that the slot stands in.
+    Blueprint& Slot(Blueprint** around = nullptr);
 };
 
 /// Works out a template. What is wrong in it is logged and replaced by a stand-in.

@@ -45,6 +45,12 @@ PaintPlace PlaceOf(const Graphic& graphic, bool onWholePixels) {
     return place;
 }
 
+bool IsAtOrBelow(const SceneObject& top, const SceneObject& object) {
+    const SceneObject* above = &object;
+    while (above && above != &top) above = above->Parent();
+    return above;
+}
+
 bool IsOutside(const RectTransform& rect, const PaintPlace& place, const Rect& clip) {
     if (place.right.y != 0 || place.up.x != 0) return false;
     const float x = place.origin.x, y = place.origin.y;
@@ -222,7 +228,11 @@ bool Canvas::Update(int atlasGeneration) {
     changed |= UpdateGroups();
     changed |= UpdatePlaces();
     if (!changed) return false;
-    JoinBatch(repaintAll);
+    if (repaintAll)
+        for (const Entry& entry : entries_)
+            if (entry.graphic) entry.graphic->stale_ = true;
+    batch_.Clear();
+    AddTo(batch_);
     return true;
 }
 
@@ -260,16 +270,14 @@ std::optional<Rect> Canvas::ClipOf(int clip) const {
     return above ? Overlap(rect, *above) : rect;
 }
 
-void Canvas::JoinBatch(bool repaintAll) {
-    batch_.Clear();
+void Canvas::AddTo(PaintBatch& batch, const SceneObject* top) {
     const bool onScreen = WhereIsIt() == Space::Screen;
     const float scale = Scale();
     int lastClip = -1;
     std::optional<Rect> clip;
     for (const Entry& entry : entries_) {
-        if (!entry.graphic) continue;
+        if (!entry.graphic || (top && !IsAtOrBelow(*top, entry.part->Object()))) continue;
         Graphic& graphic = *entry.graphic;
-        graphic.stale_ |= repaintAll;
         const float alpha = entry.group < 0 ? 1 : groups_[static_cast<size_t>(entry.group)].alpha;
         if (alpha <= 0) continue;
 
@@ -278,8 +286,22 @@ void Canvas::JoinBatch(bool repaintAll) {
         if (entry.clip != std::exchange(lastClip, entry.clip)) clip = ClipOf(entry.clip);
         if (clip && IsOutside(graphic.Transform(), place, *clip)) continue;
         graphic.PaintIfStale(scale);
-        batch_.Add(graphic.vertices_, place, clip);
+        batch.Add(graphic.vertices_, place, clip);
     }
+}
+
+std::vector<PaintVertex> Canvas::PictureOf(const RectTransform& rect) {
+    if (treeChanged_) Collect();  // and once more at the next update, which compares with what it has seen itself
+    UpdateGroups();
+    PaintBatch batch;
+    AddTo(batch, &rect.Object());
+
+    const Matrix4 toLocal = rect.Object().LocalToWorld().Inverse();
+    const Rect own = rect.LocalRect();
+    std::vector<PaintVertex> picture(batch.Vertices().begin(), batch.Vertices().end());
+    for (PaintVertex& vertex : picture)
+        vertex.position = toLocal.TransformPoint(vertex.position) - Vector3{own.x, own.y, 0};
+    return picture;
 }
 
 CanvasPart* Canvas::Hit(Vector2 pixel) const {

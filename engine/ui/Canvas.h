@@ -45,6 +45,9 @@ public:
     void OnDisabled() override;
     void OnParentChanged() override;
 
+    /// Everything that is seen of the rectangle's object and of what stands below it, from its lower left corner.
+    std::vector<PaintVertex> PictureOf(const RectTransform& rect);
+
     // Told by what stands on the canvas.
     void MarkTreeChanged() { treeChanged_ = true; }
     void MarkMoved() { moved_ = true; }
@@ -81,7 +84,8 @@ private:
     void Collect();
     bool UpdateGroups();
     bool UpdatePlaces();
-    void JoinBatch(bool repaintAll);
+    /// Only what is not above the given object, if any.
+    void AddTo(PaintBatch& batch, const SceneObject* top = nullptr);
     std::optional<Rect> ClipOf(int clip) const;
     /// Whether touches go through what belongs to the group.
     bool IsOpen(int group) const;

@@ -101,7 +101,9 @@ Extent Label::Measure(Axis axis, float width) const {
     // Rounded up, so that a text that gets what it asked for is not broken.
     if (axis == Axis::Horizontal) {
         const float all = std::ceil(layout_.PreferredSize().x);
-        return {style_.wrap || style_.ellipsis || style_.minSize > 0 ? 0 : all, all};
+        if (style_.ellipsis || style_.minSize > 0) return {0, all};
+        // What may be broken into lines is not broken into letters.
+        return {style_.wrap ? std::min(all, 3 * style_.size) : all, all};
     }
     const float height = std::ceil(layout_.PreferredSize(style_.wrap ? width : INFINITY).y);
     return {height, height};

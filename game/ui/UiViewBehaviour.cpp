@@ -1,6 +1,7 @@
 #include "game/ui/UiViewBehaviour.h"
 
 #include "engine/scene/Scenes.h"
+#include "engine/ui/Entrance.h"
 #include "game/entities/Contexts.h"
 #include "game/features/quests/CreateNewQuestsSystem.h"
 #include "game/ui/UiController.h"
@@ -34,8 +35,15 @@ void UiViewBehaviour::Hide() {
     if (UiController* ui = UiController::Instance()) ui->HideView(this, nullptr, true);
 }
 
-void UiViewBehaviour::InternalPerformHide(UiViewBehaviour*) { Object().SetActive(false); }
-void UiViewBehaviour::InternalPerformShow() { Object().SetActive(true); }
+void UiViewBehaviour::InternalPerformHide(UiViewBehaviour*) {
+    if (auto* entrance = Object().Get<engine::Entrance>()) entrance->Leave();
+    Object().SetActive(false);
+}
+
+void UiViewBehaviour::InternalPerformShow() {
+    Object().SetActive(true);
+    Object().ForEachInChildren<engine::Entrance>([](engine::Entrance& entrance) { entrance.Come(); });
+}
 
 void UiViewBehaviour::ListenToClose() {
     if (close_) Listen(close_->Clicked(), [this] { Hide(); });

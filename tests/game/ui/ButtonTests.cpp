@@ -163,8 +163,8 @@ Test: Area
   button: GoButton("More") + ButtonRepeat
 )");
     const int& clicks = Count(Find<Button>(test, "button")->Clicked());
-    Play("hold Test/button 1.35");
-    EXPECT_EQ(clicks, 5) << "at 1.0, 1.1, 1.2 and 1.3 seconds, and once for the release";
+    Play("hold Test/button 1.38");
+    EXPECT_EQ(clicks, 5) << "after 1 second and then about every tenth, and once for the release";
     Wait(2);
     EXPECT_EQ(clicks, 5);
 }

@@ -5,6 +5,7 @@
 #include "engine/ui/Selectable.h"
 #include "game/ui/ProgressBarWithPreview.h"
 #include "game/ui/SceneParts.h"
+#include "game/ui/UiController.h"
 #include "tests/engine/ui/InterfaceFixture.h"
 
 namespace game {
@@ -60,6 +61,46 @@ Test: Screen("Controls", build)
     });
     Wait(0.6f);
     Save("controls");
+    EXPECT_THAT(errors, testing::ElementsAre());
+}
+
+/// A sheet rises while the one before sinks; a pop-up darkens the map.
+TEST_F(ControlsGallery, ViewsComeAndGo) {
+    SceneObject* test = Build(R"(
+Test: Area + UiController
+  UpgradeView: TileSheet("Bakery", Grassland_Bakery, food, "Level 21") + UiViewBehaviour
+    Card
+      Heading("12.4/s")
+      Bar(0.6)
+    Row gap=12 even
+      GoButton("x1")
+      NextButton("x10")
+      NextButton("Max")
+  DestroyBuildingView: Sheet("Destroy?", bin, bandits) + UiViewBehaviour
+    Text("Remove the building, or the land with it?")
+    DangerButton("Building")
+    DangerButton("Land And Building")
+  DailyRewardView: PopupView("Daily rewards", chest) + UiViewBehaviour
+    Text("Come back each day.")
+    Foot
+      MainButton("Collect")
+)");
+    auto* ui = test->Get<UiController>();
+    int step = 0;
+    const auto show = [&](UiViewBehaviour* view) {
+        if (view) ui->ShowView(view);
+        if (!view) ui->HideCurrent();
+        Wait(0.1f);
+        Save("view" + std::to_string(step++));
+        Wait(0.3f);
+        Save("view" + std::to_string(step++));
+    };
+    for (UiViewBehaviour* view : {ui->UpgradeView.Get(), ui->DestroyBuildingView.Get(), ui->DailyRewardView.Get()}) {
+        show(view);
+    }
+    show(nullptr);
+    Window::Main().Resize(1280, 720);
+    show(ui->UpgradeView);
     EXPECT_THAT(errors, testing::ElementsAre());
 }
 

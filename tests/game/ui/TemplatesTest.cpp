@@ -9,6 +9,7 @@ using Templates = engine::InterfaceFixture;
 
 /// A field that finds nothing, an unknown class, attribute or picture is an error that names the template.
 TEST_F(Templates, AllAreWhole) {
+    engine::Template::Read("test.ui", "");  // what tests before this one have left
     engine::SceneObject::Create("Game")->Add<GameController>();
     for (const std::string& name : engine::Template::Names()) {
         const bool isScene = name == "Loader" || name == "Scene3D";

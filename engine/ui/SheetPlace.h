@@ -1,0 +1,28 @@
+#pragma once
+#include "engine/ui/Layout.h"
+
+namespace engine {
+
+/// Puts a sheet where it leaves the map to be seen: along the lower edge of a high window, as its template says, and as
+/// a column from top to bottom in a wide one.
+class SheetPlace final : public View {
+public:
+    enum class Side { Center, Left, Right };
+    /// Where the columns of all sheets stand; on the right without a word.
+    static void SetSide(Side side);
+
+    float width = 456;  // of the column
+
+    void OnCreated() override;
+    void OnEnabled() override { Fit(); }
+    void OnFrame() override { Fit(); }
+
+private:
+    void Fit();
+
+    Ref<ContentFitter> fitter_{this, {}, kOptional};
+    Vector2 anchorMin_, anchorMax_, pivot_, sizeDelta_;  // in a high window
+    std::optional<Side> column_;
+};
+
+}  // namespace engine
