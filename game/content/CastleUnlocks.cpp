@@ -6,6 +6,7 @@
 #include "game/content/TimedBoosts.h"
 #include "game/features/map/ContentUnlockTools.h"
 #include "game/lib/BuildingTypeTools.h"
+#include "game/lib/TerrainTypeTools.h"
 #include "game/lib/Text.h"
 
 namespace game {
@@ -110,7 +111,7 @@ std::string CastleUnlocks::ShortText(const Unlock& unlock) {
         case Kind::Building:
             return BuildingTypeTools::GetName(unlock.Building);
         case Kind::Terrain:
-            return T("Terrain/" + ToString(unlock.Terrain));
+            return TerrainTypeTools::GetName(unlock.Terrain);
         case Kind::RoyalEdict: {
             const TimedBoosts::BoostInfo& edict = *TimedBoosts::GetBoostInfo(unlock.Edict);
             return edict.GroupId == BoostGroupId_Id::ProductionBoost1
@@ -130,7 +131,7 @@ std::string CastleUnlocks::PopupText(const Unlock& unlock) {
         case Kind::Building:
             return T("Unlock/Building", BuildingTypeTools::GetName(unlock.Building, true));
         case Kind::Terrain:
-            return T("Unlock/Terrain", T("Terrain/" + ToString(unlock.Terrain)));
+            return T("Unlock/Terrain", TerrainTypeTools::GetName(unlock.Terrain));
         case Kind::RoyalEdict: {
             const TimedBoosts::BoostInfo& edict = *TimedBoosts::GetBoostInfo(unlock.Edict);
             return (edict.GroupId == BoostGroupId_Id::ProductionBoost1

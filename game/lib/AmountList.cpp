@@ -1,7 +1,7 @@
 #include "game/lib/AmountList.h"
 
-#include "game/lib/Schema.h"
 #include "game/lib/Enums.h"
+#include "game/lib/Schema.h"
 
 namespace game {
 

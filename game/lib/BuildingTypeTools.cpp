@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "game/lib/Localisation.h"
 #include "game/lib/Published.h"
 #include "game/lib/Text.h"
 
@@ -59,6 +60,11 @@ std::string BuildingTypeTools::GetName(BuildingType type, bool plural) {
     const BuildingType named = IsLandConnector(type) ? RemapBuildingVariants(type) : type;
     std::string name = T("Building/" + ToString(named), Plural{plural ? 2 : 1});
     return name.empty() ? ToString(type) : name;
+}
+
+std::string BuildingDesc::Description(BuildingType type) {
+    const std::string* text = Localisation::Main().Translation("BuildingDesc/" + ToString(type));
+    return text ? *text : "";
 }
 
 ResourceType BuildingTypeTools::GetResourceGroup(BuildingType type) {

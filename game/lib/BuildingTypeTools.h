@@ -33,6 +33,13 @@ BuildingType RemapBuildingVariants(BuildingType type);
 
 }  // namespace BuildingTypeTools
 
+namespace BuildingDesc {
+
+/// What a building is good for, in the player's language. Empty for most.
+std::string Description(BuildingType type);
+
+}  // namespace BuildingDesc
+
 /// The order in which buildings are offered to the player.
 namespace BuildingTypeIter {
 

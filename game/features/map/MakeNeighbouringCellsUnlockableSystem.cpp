@@ -24,6 +24,10 @@ bool IsOpenForConnector(const GameEntity& cell) {
     return GridEntityExt::IsUnlocked(cell) && NeedsConnector(cell) && !GridEntityExt::IsLandConnector(cell);
 }
 
+bool CanTakeConnector(const GameEntity& cell) {
+    return IsOpenForConnector(cell) && GridEntityExt::GetBuildingType(&cell) == BuildingType::Settlement;
+}
+
 bool IsListed(const std::vector<HexCoord>& list, HexCoord place) {
     return std::ranges::find(list, place) != list.end();
 }
@@ -48,6 +52,7 @@ public:
     }
 
     void Initialize() override {
+        blacklist_.clear();  // of the world before
         Group<GameMetaStateEntity>* levels = contexts_.gameMetaState->GetGroup(GameMetaStateMatcher::Level);
         const auto onChange = [this](GameMetaStateEntity& tech, auto&&...) { OnTechChanged(tech); };
         researched_ = levels->OnEntityAdded.Subscribe(onChange);
@@ -90,11 +95,27 @@ private:
             GameEntity* neighbour = GridEntityExt::GetGridEntitySafe(game_, place + direction);
             if (!neighbour || !neighbour->hasTerrain()) continue;
             if (GridEntityExt::IsUnlockable(*neighbour)) {
-                if (!BordersUnlockedLand(place + direction)) neighbour->ReplaceLockState(LockStates::Locked, {});
+                if (!BordersUnlockedLand(place + direction)) LockUnlessConnectorLeadsTo(*neighbour);
             } else {
                 MaybeLookLater(*neighbour, place);
             }
         }
+    }
+
+    /// What can no longer be entered from land may still be reached once a bridge or tunnel stands beside it.
+    void LockUnlessConnectorLeadsTo(GameEntity& cell) {
+        const HexCoord place = GridEntityExt::GetCellPosition(cell);
+        for (const HexCoord direction : GridExt::NEIGHBOURS) {
+            const GameEntity* from = GridEntityExt::GetGridEntitySafe(game_, place - direction);
+            if (!from || !CanTakeConnector(*from)) continue;
+            const BuildingType connector =
+                LandConnectors::GetConnectorFromTo(from->terrain().Type, place - direction, place);
+            if (!CanPlace(connector, place - direction)) continue;
+            const LockStates state = GetStateBehind(*from);
+            if (cell.lockState().Value != state) cell.ReplaceLockState(state, place - direction);
+            return;
+        }
+        cell.ReplaceLockState(LockStates::Locked, {});
     }
 
     void MaybeLookLater(GameEntity& cell, HexCoord from) {
@@ -105,22 +126,29 @@ private:
 
     /// Looks at the land as if each bridge or tunnel that could stand on the cell stood there.
     void MaybeUnlockWithPotentialConnectors(GameEntity& cell) {
-        if (!cell.hasBuilding() || cell.building().Data != BuildingType::Settlement || !IsOpenForConnector(cell))
-            return;
-        const bool isWater = cell.terrain().Type == TerrainType::Water;
-        const auto& connectors = isWater ? BuildingTypeTools::BRIDGES : BuildingTypeTools::TUNNELS;
-        const bool isResearched = TechStateTools::GetMaxConnectorLength(contexts_, connectors[0]) > 0;
-        const LockStates state =
-            isWater ? (isResearched ? LockStates::UnlockableWithBridge : LockStates::LockedBridgeCouldReach)
-                    : (isResearched ? LockStates::UnlockableWithTunnel : LockStates::LockedTunnelCouldReach);
+        if (!CanTakeConnector(cell)) return;
         const HexCoord place = GridEntityExt::GetCellPosition(cell);
-        for (const BuildingType connector : connectors) {
-            if (LandConnectors::CanPlaceLandConnector(contexts_, connector, place) != LandConnectors::Answer::Yes)
-                continue;
+        const bool isWater = cell.terrain().Type == TerrainType::Water;
+        for (const BuildingType connector : isWater ? BuildingTypeTools::BRIDGES : BuildingTypeTools::TUNNELS) {
+            if (!CanPlace(connector, place)) continue;
             cell.building().Data = connector;  // in place: nobody is told
-            UnlockThroughFloodfill(place, state);
+            UnlockThroughFloodfill(place, GetStateBehind(cell));
             cell.building().Data = BuildingType::Settlement;
         }
+    }
+
+    bool CanPlace(BuildingType connector, HexCoord place) const {
+        return LandConnectors::CanPlaceLandConnector(contexts_, connector, place) == LandConnectors::Answer::Yes;
+    }
+
+    /// The state of land that can only be entered over a bridge or tunnel on the cell.
+    LockStates GetStateBehind(const GameEntity& cell) const {
+        using enum LockStates;
+        const bool isWater = cell.terrain().Type == TerrainType::Water;
+        const BuildingType connector = isWater ? BuildingType::Bridge : BuildingType::Tunnel;
+        const bool isResearched = TechStateTools::GetMaxConnectorLength(contexts_, connector) > 0;
+        if (isWater) return isResearched ? UnlockableWithBridge : LockedBridgeCouldReach;
+        return isResearched ? UnlockableWithTunnel : LockedTunnelCouldReach;
     }
 
     void UnlockThroughFloodfill(HexCoord seed, LockStates state) {

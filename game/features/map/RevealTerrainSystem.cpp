@@ -44,25 +44,24 @@ private:
         const int steps = GridExt::DistanceToPoint(from, to);
         const HexCoord whole = to - from;
         HexCoord previous = from;
-        int beyondTunnel = -1;  // cells since the last tunnel
+        bool isBeyondTunnel = false;
         for (int i = 0; i <= steps; ++i) {
             const float part = 1.0f / static_cast<float>(steps) * static_cast<float>(i);
             const HexCoord place = HexMath::Round(part * static_cast<float>(whole.x) + static_cast<float>(from.x),
                                                   part * static_cast<float>(whole.y) + static_cast<float>(from.y));
             if (GameEntity* cell = GridExt::SafeGet(grid, place).Get()) {
                 cell->isHidden(false);
-                if (!SeesPast(*cell, place - previous, beyondTunnel)) return;
+                const bool isMountain = cell->terrain().Type == TerrainType::Mountain;
+                if (isMountain ? !IsTunnelAlong(*cell, place - previous) : isBeyondTunnel) return;
+                isBeyondTunnel = isMountain;
             }
             previous = place;
         }
     }
 
-    static bool SeesPast(const GameEntity& cell, HexCoord direction, int& beyondTunnel) {
-        if (beyondTunnel >= 0 && ++beyondTunnel > 1) return false;
-        if (cell.terrain().Type != TerrainType::Mountain) return true;
-        if (!GridEntityExt::IsLandConnector(cell)) return false;
-        const HexCoord axis = GridEntityExt::GetLandConnectorDirection(cell);
-        beyondTunnel = 0;
+    static bool IsTunnelAlong(const GameEntity& mountain, HexCoord direction) {
+        if (!GridEntityExt::IsLandConnector(mountain)) return false;
+        const HexCoord axis = GridEntityExt::GetLandConnectorDirection(mountain);
         return direction == axis || direction == axis * -1;
     }
 

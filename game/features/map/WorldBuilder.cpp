@@ -96,9 +96,14 @@ int GetResets(Contexts& contexts) {
     return contexts.gameMetaState->hasResets() ? contexts.gameMetaState->resets().Value : 0;
 }
 
+/// The map for this run. The first one stands in for a map that the campaign does not have.
 int ChooseMap(Contexts& contexts) {
-    if (contexts.gameMetaState->hasMapCampaignNext()) return contexts.gameMetaState->mapCampaignNext().Data;
-    return contexts.game->hasMapVersion() ? contexts.game->mapVersion().MapId : 0;
+    const int current = contexts.game->hasMapVersion() ? contexts.game->mapVersion().MapId : 0;
+    const int mapId =
+        contexts.gameMetaState->hasMapCampaignNext() ? contexts.gameMetaState->mapCampaignNext().Data : current;
+    if (mapId == 0 || mapId == kOldMapId || BalanceTools::Data().GetMap(mapId)) return mapId;
+    Logger::Error("The campaign has no map with the id " + std::to_string(mapId));
+    return 0;
 }
 
 /// Land grows over and is cleared between two runs.
@@ -155,6 +160,11 @@ private:
         throw std::runtime_error("Map" + std::to_string(MapNumber()) + ": " + what);
     }
 
+    std::string NameOfCell(size_t index) const {
+        const size_t width = static_cast<size_t>(map_.Width);
+        return "column " + std::to_string(index % width) + ", row " + std::to_string(index / width);
+    }
+
     void CheckMap() const {
         constexpr int kLargestSide = 500;
         const auto isSide = [](int length) { return length >= 1 && length <= kLargestSide; };
@@ -164,13 +174,20 @@ private:
                  std::to_string(map_.Height) + " rows");
         }
         for (size_t i = 0; i < map_.Map.size(); ++i) {
-            const int id = map_.Map[i];
-            if (id >= 0 && static_cast<size_t>(id) < tiles_.TerrainType.size()) continue;
-            const size_t width = static_cast<size_t>(map_.Width);
-            Fail("unknown tile " + std::to_string(id) + " in column " + std::to_string(i % width) + ", row " +
-                 std::to_string(i / width));
+            if (!IsTileComplete(map_.Map[i]))
+                Fail("unknown tile " + std::to_string(map_.Map[i]) + " in " + NameOfCell(i));
         }
         if (WorldBuilder::GetMapIndex(map_, castle_) < 0) Fail("no cell for the castle");
+    }
+
+    bool IsTileComplete(int id) const {
+        if (id < 0 || static_cast<size_t>(id) >= tiles_.TerrainType.size()) return false;
+        const int terrain = tiles_.TerrainType[static_cast<size_t>(id)];
+        if (terrain < 0 || terrain > static_cast<int>(TerrainType::Count)) return false;
+        const BuildingType* building = tiles_.BuildingType.Find(id);
+        if (!building) return true;
+        return (*building != BuildingType::Collectible || tiles_.CollectibleId.contains(id)) &&
+               (*building != BuildingType::VillageCenter || tiles_.VillageCenterId.contains(id));
     }
 
     void CreateCell(HexCoord point, int index) {
@@ -217,7 +234,10 @@ private:
         if (!id || isRetired) return;
         const auto* ofMap = BalanceTools::Data().MapDataAugmentation.Map.Find(MapNumber());
         const Shrine* shrine = ofMap ? ofMap->Find(*id) : nullptr;
-        if (!shrine) return Logger::Error("Map" + std::to_string(MapNumber()) + ": no shrine " + std::to_string(*id));
+        if (!shrine) {
+            return Logger::Error("Map" + std::to_string(MapNumber()) + ": no shrine " + std::to_string(*id) + " for " +
+                                 NameOfCell(static_cast<size_t>(index)));
+        }
         shrines_[shrine].push_back(GridEntityExt::GetCellPosition(cell));
     }
 

@@ -1,13 +1,10 @@
-#include <filesystem>
-
-#include "engine/storage/Files.h"
 #include "engine/storage/Preferences.h"
-#include "engine/storage/Resources.h"
 #include "game/content/ContentVersionManager.h"
 #include "game/content/GameData.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/lib/StringSerializationApi.h"
+#include "tests/game/content/ContentFolder.h"
 #include "tests/game/content/Rules.h"
 
 namespace game {
@@ -18,23 +15,12 @@ using GameData::LoadSpecificBalanceDataVersion;
 using testing::HasSubstr;
 using testing::ThrowsMessage;
 
-/// A content folder that the test fills.
 class GameDataTest : public Rules {
 protected:
-    GameDataTest() {
-        std::filesystem::create_directories(folder_ / "content");
-        engine::Resources::SetFolder(folder_);
-        data->MapCampaign.Maps.resize(2);
-    }
-    ~GameDataTest() override {
-        engine::Resources::SetFolder(before_);
-        engine::Preferences::Main().DeleteAll();
-        std::filesystem::remove_all(folder_);
-    }
+    GameDataTest() { data->MapCampaign.Maps.resize(2); }
+    ~GameDataTest() override { engine::Preferences::Main().DeleteAll(); }
 
-    void WriteFile(const std::string& name, std::string_view text) {
-        engine::Files::Write(folder_ / "content" / name, text);
-    }
+    void WriteFile(const std::string& name, std::string_view text) { folder_.Write(name, text); }
     /// The test's balance data as the file of a version.
     std::string Write(int version, int versionInside) {
         data->DataVersion = versionInside;
@@ -48,9 +34,7 @@ protected:
     static size_t Maps() { return BalanceTools::Data().MapCampaign.Maps.size(); }
 
 private:
-    const std::filesystem::path before_ = engine::Resources::Folder();
-    const std::filesystem::path folder_ =
-        std::filesystem::temp_directory_path() / ("GameDataTest" + std::to_string(getpid()));
+    ContentFolder folder_;
 };
 
 TEST_F(GameDataTest, VersionsShareFiles) {

@@ -1,0 +1,32 @@
+#pragma once
+#include <filesystem>
+#include <unistd.h>
+
+#include "engine/storage/Files.h"
+#include "engine/storage/Resources.h"
+
+namespace game {
+
+/// A content folder that the test fills.
+class ContentFolder {
+public:
+    ContentFolder() {
+        std::filesystem::create_directories(folder_ / "content");
+        engine::Resources::SetFolder(folder_);
+    }
+    ~ContentFolder() {
+        engine::Resources::SetFolder(before_);
+        std::filesystem::remove_all(folder_);
+    }
+
+    void Write(const std::string& name, std::string_view text) {
+        engine::Files::Write(folder_ / "content" / name, text);
+    }
+
+private:
+    const std::filesystem::path before_ = engine::Resources::Folder();
+    const std::filesystem::path folder_ =
+        std::filesystem::temp_directory_path() / ("Content" + std::to_string(getpid()));
+};
+
+}  // namespace game
