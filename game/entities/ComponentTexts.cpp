@@ -26,15 +26,31 @@ std::string PairText(const std::pair<int, int>& pair) { return Format("[{0}, {1}
 
 }  // namespace
 
+std::string TextOf(const CellState& component) {
+    std::vector<std::string_view> flags;
+    for (const auto& [flag, name] : EnumNames<CellStates>::entries) {
+        if (flag != CellStates{} && (component.States & flag) == flag) flags.push_back(name);
+    }
+    return "CSt_" + ToSeparatedList(flags, ", ");
+}
 std::string TextOf(const GridMoverDestination& component) {
     return Format("GrdMvDst[{0},{1}]", component.Destination.x, component.Destination.y);
 }
 std::string TextOf(const GridPosition& component) {
     return Format("GrdPos[{0},{1}]", component.Data.x, component.Data.y);
 }
+std::string TextOf(const LockState& component) {
+    constexpr const char* kTexts[] = {"Ls_Lckd", "Ls_LckdBr", "Ls_LckTn", "Ls_Unl", "Ls_UnlWb", "Ls_UnlTn"};
+    const auto state = static_cast<size_t>(component.Value);
+    return state < std::size(kTexts) ? kTexts[state] : "LockState";
+}
 std::string TextOf(const MoverDestination& component) {
     if (component.Destinations.empty()) return "MvDst[n/a]";
     return Format("MvDst[{0:F1},{1:F1}]", component.Destinations[0].x, component.Destinations[0].y);
+}
+std::string TextOf(const Position& component) {
+    const HexCoord cell = HexMath::Round(component.Pos.x, component.Pos.y);
+    return Format("P[{0},{1}]", cell.x, cell.y);
 }
 std::string TextOf(const Timestamp& component) {
     return Format("Tmr[{0:F1}/{1:F1}]", component.Time - component.CreationTime, component.Time);

@@ -32,6 +32,21 @@ TEST(ComponentTexts, TellWhatTheComponentHolds) {
     EXPECT_EQ(leap->ToString(), "E0(*1)(TimeLeapEve[.5,LimitedTrue], Tmr[2.3/12.3])");
 }
 
+TEST(ComponentTexts, CellsAreShort) {
+    GameContext game;
+    GameEntity* cell = game.CreateEntity();
+    cell->AddPosition({2, -1, 0});
+    cell->AddTerrain(TerrainType::Forest);
+    cell->AddBuilding(BuildingType::Hunter);
+    cell->AddCellState(CellStates::OutputStorageFull | CellStates::AffectedByVillage);
+    cell->AddRareResource(ResourceType::Resin);
+    cell->AddLockState(LockStates::UnlockableWithBridge, {});
+    cell->isPlayerOwned(true);
+    EXPECT_EQ(cell->ToString(),
+              "E0(*3)(B_Hunter, CSt_OutputStorageFull, AffectedByVillage, Ls_UnlWb, Pwned, P[2,-1], Res_Resin, "
+              "T_Forest)");
+}
+
 TEST(ComponentTexts, QuestsBeginWithTheirIds) {
     QuestContext quests;
     QuestEntity* condition = quests.CreateEntity();

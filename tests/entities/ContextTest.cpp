@@ -31,7 +31,7 @@ TEST(Entities, AccessorsGroupsAndLookupsWorkTogether) {
     cell->AddLevel(3);
     cell->AddGridPosition({1, 2});
     cell->isPlayerOwned(true);
-    EXPECT_EQ(cell->ToString(), "E0(*5)(Building, GrdPos[1,2], L_3, PlayerOwned)");
+    EXPECT_EQ(cell->ToString(), "E0(*5)(B_Farm, GrdPos[1,2], L_3, Pwned)");
 
     cell->ReplaceLevel(4);
     counter.Execute();
