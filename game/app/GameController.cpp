@@ -60,6 +60,10 @@ engine::Routine GameController::StartGame() {
     contexts_->appState->isForceImmediateSystemExecution(false);
     co_await engine::NextFrame();
 
+    // The largest view is laid out once before the player opens it.
+    UiController::Instance()->ShowGovernorInventoryView();
+    UiController::Instance()->HideCurrent();
+
     contexts_->viewModel->ReplaceGameUiMode(GameUiMode_Mode::Normal);
     contexts_->appState->isLoading(false);
     CallRepeatedly(kTickInterval, kTickInterval,

@@ -26,9 +26,9 @@ bool FromText(std::string_view text, NameList& list) {
     return true;
 }
 
-void DisableOnEnable::OnEnabled() {
+void TargetSwitch::SetTargets(bool active) const {
     for (const std::string& name : targets.names)
-        if (SceneObject* target = Object().Find(name)) target->SetActive(false);
+        if (SceneObject* target = Object().Find(name)) target->SetActive(active);
 }
 
 void FlashOnEnable::OnCreated() { savedColor_ = text_ ? text_->Tint() : image_ ? image_->Tint() : engine::Color{}; }
@@ -116,7 +116,11 @@ void ForceScrollViewPosition::OnEnabled() {
     CallLater(0.1f, [this] { view_->SetVerticalPosition(targetPosition); });
 }
 
-const engine::Registered<DisableOnEnable> kDisableOnEnable{"DisableOnEnable", {{"targets", &DisableOnEnable::targets}}};
+const engine::Registered<TargetSwitch> kTargetSwitch{"TargetSwitch", {{"targets", &TargetSwitch::targets}}};
+const engine::Registered<DisableOnAwake, TargetSwitch> kDisableOnAwake{"DisableOnAwake"};
+const engine::Registered<DisableOnEnable, TargetSwitch> kDisableOnEnable{"DisableOnEnable"};
+const engine::Registered<DisableOnStart, TargetSwitch> kDisableOnStart{"DisableOnStart"};
+const engine::Registered<ActivateOnStart, TargetSwitch> kActivateOnStart{"ActivateOnStart"};
 const engine::Registered<FlashOnEnable> kFlashOnEnable{
     "FlashOnEnable", {{"flash", &FlashOnEnable::flashColor}, {"time", &FlashOnEnable::flashTime}}};
 const engine::Registered<ImageAnimator> kImageAnimator{

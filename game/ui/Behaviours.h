@@ -18,11 +18,25 @@ struct NameList {
 };
 bool FromText(std::string_view text, NameList& list);
 
-/// Switches the named objects below it off each time it is enabled.
-class DisableOnEnable final : public engine::View {
+/// Switches the named objects below it on or off, when the name of the class says.
+class TargetSwitch : public engine::View {
 public:
     NameList targets;
-    void OnEnabled() override;
+
+protected:
+    void SetTargets(bool active) const;
+};
+struct DisableOnAwake final : TargetSwitch {
+    void OnCreated() override { SetTargets(false); }
+};
+struct DisableOnEnable final : TargetSwitch {
+    void OnEnabled() override { SetTargets(false); }
+};
+struct DisableOnStart final : TargetSwitch {
+    void OnStarted() override { SetTargets(false); }
+};
+struct ActivateOnStart final : TargetSwitch {
+    void OnStarted() override { SetTargets(true); }
 };
 
 /// Flashes and pops each time it is enabled.

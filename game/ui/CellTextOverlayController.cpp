@@ -1,5 +1,6 @@
 #include "game/ui/CellTextOverlayController.h"
 
+#include "engine/ui/Canvas.h"
 #include "engine/ui/Registered.h"
 #include "game/ui/RectExt.h"
 
@@ -10,13 +11,19 @@ void CellTextOverlayController::OnCreated() {
     pool_.emplace(template_->Object(), Object());
 }
 
+engine::Vector3 CellTextOverlayController::GetPos(engine::Vector3 worldPosition) const {
+    const engine::Canvas* canvas = Transform().FindCanvas();
+    return canvas ? RectExt::FromWorld(canvas->Transform(), worldPosition) : engine::Vector3{};
+}
+
 void CellTextOverlayController::ShowMessage(const engine::SceneObject& anchor, engine::Color color,
                                             std::string_view text) {
     engine::SceneObject* object = pool_->Get();
     auto* label = object->Get<engine::Label>();
     label->SetText(text);
     label->SetColor(color);
-    RectExt::MoveToWorldpos(label->Transform(), anchor.Position());
+    const engine::Vector3 place = GetPos(anchor.Position());
+    label->Transform().SetAnchoredPosition({place.x, place.y});
     object->SetActive(true);
 }
 

@@ -13,6 +13,9 @@ class CellTextOverlayController final : public SceneSingleton<CellTextOverlayCon
 public:
     void ShowMessage(const engine::SceneObject& anchor, engine::Color color, std::string_view text);
 
+    /// A place of the world on the nearest canvas.
+    engine::Vector3 GetPos(engine::Vector3 worldPosition) const;
+
     void OnCreated() override;
 
 private:

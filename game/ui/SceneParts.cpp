@@ -9,11 +9,6 @@ namespace game {
 using engine::SceneObject;
 using engine::Vector3;
 
-void ActivateOnStart::OnStarted() {
-    for (const std::string& name : targets.names)
-        if (SceneObject* target = Object().Find(name)) target->SetActive(true);
-}
-
 void PanelCamDistanceFader::OnStarted() { camera_ = &CameraPivot::Instance()->Object(); }
 
 void PanelCamDistanceFader::OnFrame() {
@@ -44,7 +39,6 @@ void StatOldNewElement::SetData(double oldValue, double newValue, std::string_vi
     label_->SetText(label);
 }
 
-const engine::Registered<ActivateOnStart> kActivateOnStart{"ActivateOnStart", {{"targets", &ActivateOnStart::targets}}};
 const engine::Registered<CameraPivot> kCameraPivot{"CameraPivot"};
 const engine::Registered<PanelCamDistanceFader> kPanelCamDistanceFader{
     "PanelCamDistanceFader",

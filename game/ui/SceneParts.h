@@ -5,18 +5,10 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "game/lib/SceneSingleton.h"
-#include "game/ui/Behaviours.h"
 
 // Small parts of scenes and views.
 
 namespace game {
-
-/// Switches the named objects below it on when it starts.
-class ActivateOnStart final : public engine::View {
-public:
-    NameList targets;
-    void OnStarted() override;
-};
 
 /// Marks the point of the ground around which the camera moves.
 class CameraPivot final : public SceneSingleton<CameraPivot> {};

@@ -158,7 +158,11 @@ Test: Area
   any: Picture + RandomImage("Food,Wood")
   empty: Picture + RandomImage
   flash: Picture + FlashOnEnable
+  tidy: Area + DisableOnEnable("a, b") + ActivateOnStart(b)
+    a: Area
+    b: Area
 )");
+    EXPECT_THAT(ActiveBelow(test->Find("tidy")), ElementsAre(false, true));
     const SceneObject* three = test->Find("three");
     EXPECT_THAT(ActiveBelow(three), ElementsAre(false, true, false));
     Wait(2);

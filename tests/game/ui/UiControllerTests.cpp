@@ -58,7 +58,12 @@ protected:
               "GovernorInventoryView", "GovernorSubSelectorView"}) {
             views += "  " + std::string(name) + ": Area + ProbeView\n";
         }
-        views += "  DailyRewardView: Area + ProbeView hideSettingsButton\n    head: Area\n      close: CloseButton\n";
+        views += R"(
+  DailyRewardView: Area + ProbeView hideSettingsButton
+    head: Area
+      close: CloseButton
+  open: GoButton("Open") at=top + UiCall(ShowDailyRewardView)
+)";
         told.clear();
         ui = Build(views)->Get<UiController>();
     }
@@ -210,7 +215,7 @@ TEST_F(UiControllerTests, OnePressClosesAViewOrLeavesTheGame) {
 }
 
 TEST_F(UiControllerTests, CloseButtonsCloseAndTheSettingsButtonMakesRoom) {
-    ui->ShowDailyRewardView();
+    Play("tap Test/open");
     EXPECT_FALSE(ui->SettingsButton->IsActive());
     Wait(0.1f);
     Play("tap DailyRewardView/head/close");
