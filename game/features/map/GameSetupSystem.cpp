@@ -18,17 +18,23 @@ public:
 
     void Initialize() override {
         if (contexts_.gameEvents->GetGroup(GameEventsMatcher::LoadCustomGameEvent)->count() > 0) return;
-        contexts_.appState->isGameIsSettingUp(true);
+        const SettingUp settingUp(*contexts_.appState);
         WorldBuilder::CreateTerrainDataNew(contexts_);
         contexts_.appState->CreateEntity()->AddSaveSuppressed(kReason);
         buildings_ = contexts_.game->GetGroup(GameMatcher::Building)
                          ->OnEntityAdded.Subscribe([this](GameEntity& cell, auto&&...) { OnBuildingChanged(cell); });
-        contexts_.appState->isGameIsSettingUp(false);
     }
     void TearDown() override { buildings_.End(); }
 
 private:
     static constexpr const char* kReason = "CastleBuildEve";
+
+    /// The mark goes also when the map cannot be played.
+    struct SettingUp {
+        explicit SettingUp(AppStateContext& state) : appState(state) { appState.isGameIsSettingUp(true); }
+        ~SettingUp() { appState.isGameIsSettingUp(false); }
+        AppStateContext& appState;
+    };
 
     void OnBuildingChanged(const GameEntity& cell) {
         if (!cell.hasPosition() || cell.building().Data != BuildingType::Castle ||
