@@ -24,6 +24,8 @@ constexpr BuildingType kOthers[] = {Settlement, Castle,        FoodStore, Stockp
 constexpr BuildingType kUnlockedWithoutResearch[] = {Settlement, Castle,  Foodgatherer, FoodStore, Woodcutter,
                                                      Stockpile,  Library, Shaman,       University};
 constexpr BuildingType kTransportTargets[] = {FoodStore, Stockpile, Library, Castle, University, Academy, TradingPost};
+constexpr std::string_view kTransportTraits[] = {"Trt.FGG.FoodTrans", "Trt.MGG.MatTrans", "Trt.SGG.SciTrans",
+                                                 "Trt.AGG.AllTrans"};
 constexpr int kLevelRows = 100;
 
 template <class Range, class T>
@@ -128,6 +130,17 @@ private:
         if (const TechtreeEntry* grassland = data_.Techtree.Data.Find("Tech.GrasslandSettlement")) {
             Require(!grassland->AmountUnlock.empty() && grassland->AmountUnlock[0] >= 3, "research",
                     "Tech.GrasslandSettlement", "the first steps need three tiles of grassland");
+        }
+        const auto* castleCosts = data_.BuildCostBaseTable.Find(Castle);
+        const bool hasSixth = castleCosts && !castleCosts->empty() && castleCosts->front().LevelEntries.size() > 5;
+        Require(hasSixth && castleCosts->front().LevelEntries[5].BaseCost == 1.14e6, "buildings", "Castle",
+                "experiments look for the 1.14e6 food of level 7");
+        constexpr std::pair<BuildingType, int> kGoals[] = {
+            {Foodgatherer, 50}, {FoodStore, 25}, {Woodcutter, 10}, {Stockpile, 10}};
+        for (const auto& [kind, level] : kGoals) {
+            const std::string* tech = data_.MaxLevelLimitedByTechCache.Find(kind);
+            const bool isCapped = tech && data_.Techtree.Data.at(*tech).LevelUnlock[0] < level;
+            Require(!isCapped, "research", NameOf(kind), "goals ask for a higher level before research begins");
         }
         if (const TechtreeEntry* castle = data_.Techtree.Data.Find("Tech.Castle")) {
             Require(!castle->LevelUnlock.empty() && castle->LevelUnlock[0] >= 21 &&
@@ -249,10 +262,17 @@ private:
             const bool isTransport = trait.Effect == GovernorTrait::EffectType::Transport;
             require(isTransport || trait.Effect == GovernorTrait::EffectType::Production,
                     "nothing shows this effect to the player");
+            require(!isTransport || Contains(kTransportTraits, id),
+                    "nothing shows another transport trait to the player");
+            for (const float bound : {trait.Min, trait.Max}) {
+                require(std::abs(bound * 10 - std::nearbyint(bound * 10)) < 1e-3, "min and max go by steps of 0.1");
+            }
             for (const BuildingType kind : trait.BuildingFilter) {
                 require(Contains(kTransportTargets, kind) == isTransport, "the effect does not fit " + ToString(kind));
             }
         }
+        Require(data_.GovernorTraits.contains("Trt.FGG.FoodProd"), "traits", "Trt.FGG.FoodProd",
+                "the game asks for it");
         for (const char* id : {"Dt.FoodGov", "Dt.MatGov", "Dt.SciGov"}) {
             const auto* table = data_.GovernorTraitSpawnTableData.Find(id);
             int always = 0, weighted = 0;
@@ -277,6 +297,11 @@ private:
                     at < byMap[i].QuestDemandMapStart.size() && byMap[i].QuestDemandMapStart[at].Count() == 3;
                 Require(isThere, "villages", map,
                         "village " + std::to_string(id) + " needs demands in all three categories");
+                if (!isThere) continue;
+                const ResourceList& spread = byMap[i].QuestDemandSpread[at];
+                const bool isFine = spread.Count() == 3 && std::all_of(spread.begin(), spread.end(),
+                                                                       [](const auto& entry) { return entry.V >= 1; });
+                Require(isFine, "villages", map, "the spreads of village " + std::to_string(id) + " must be 1 or more");
             }
         }
     }
@@ -298,12 +323,25 @@ private:
                     (chest->PermaGuaranteeInterval > 0 && data_.LootTableData.contains(chest->PermaGuaranteeTable));
                 Require(isFine, "items", id, "the guarantee needs an interval and a table");
             }
+            CheckTool(id, *item);
             if (const auto* upgrade = dynamic_cast<const ItemInfoPermaUpgrade*>(item.get())) {
                 Require(upgrade->Type != ResourceUpgradeType::AP && upgrade->Type != ResourceUpgradeType::AT, "items",
                         id, "an upgrade is for one category");
             }
         }
         Require(data_.DailyRewardData.size() == 30, "daily-rewards", "30", "the calendar has 30 days");
+    }
+
+    /// The game reads a trait tool's luck, class and tier from fixed places of its id.
+    void CheckTool(const std::string& id, const ItemInfo& item) {
+        const bool isReroll = dynamic_cast<const ItemInfoReroll*>(&item);
+        if (!isReroll && !dynamic_cast<const ItemInfoRemoveTrait*>(&item)) return;
+        const bool isWhole = id.size() >= 15 && std::isdigit(id[10]) &&
+                             std::string_view("FMSA").find(id[12]) != std::string_view::npos && id.back() >= '1' &&
+                             id.back() <= '3';
+        Require(isWhole, "items", id, "a tool is called KIND.v1.LUCK.CLASS.TIER");
+        const bool isForOneTrait = isReroll && id.find(".AllT") == std::string::npos;
+        Require(!isForOneTrait || !id.ends_with('3'), "items", id, "tier 3 rolls all traits");
     }
 
     void Loot() {

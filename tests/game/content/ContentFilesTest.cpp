@@ -2,6 +2,8 @@
 
 #include "game/content/BalanceTools.h"
 #include "game/content/GameData.h"
+#include "game/lib/Localisation.h"
+#include "game/lib/Text.h"
 
 namespace game {
 namespace {
@@ -22,6 +24,19 @@ TEST(ContentFiles, EveryVersionAndMapLoads) {
         EXPECT_LT(static_cast<size_t>(std::ranges::max(map.Map)), tileIds);
     }
     EXPECT_FALSE(GameData::InitialMap().Map.empty());
+}
+
+TEST(ContentFiles, AllThatHasANameHasItsText) {
+    const BalanceTools::Using before(BalanceTools::Share());
+    ASSERT_TRUE(GameData::LoadSpecificBalanceDataVersion(25));
+    const BalanceData& data = BalanceTools::Data();
+    for (const auto& [id, trait] : data.GovernorTraits) {
+        EXPECT_TRUE(Localisation::Main().Has("Governor/TraitName/" + id)) << id;
+    }
+    for (const auto& [id, tech] : data.Techtree.Data) EXPECT_NO_THROW(tech.Name(id)) << id;
+    for (size_t i = 0; i < data.MapCampaign.Maps.size(); ++i) {
+        EXPECT_EQ(T("Map/Name/" + std::to_string(i + 1)), data.MapCampaign.Maps[i].Name);
+    }
 }
 
 }  // namespace
