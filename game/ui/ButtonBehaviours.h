@@ -41,7 +41,7 @@ private:
     bool isDown_ = false;
 };
 
-/// A button that jumps before a moving background, called "background", while there is something to be happy about.
+/// A button whose sign jumps, before a moving "background", while there is something to be happy about.
 class HappyButton final : public engine::View {
 public:
     void SetHappy(bool happy);
@@ -49,7 +49,7 @@ public:
 
 private:
     engine::Ref<engine::SceneObject> background_{this, "background"};
-    engine::Ref<engine::Animator> jumps_{this, "jumps"};
+    engine::Ref<engine::Animator> jumps_{this, "sign"};
     bool isHappy_ = false;
 };
 

@@ -3,6 +3,7 @@
 
 #include "engine/render/Renderer.h"
 #include "engine/ui/Selectable.h"
+#include "game/ui/ButtonBehaviours.h"
 #include "game/ui/ProgressBarWithPreview.h"
 #include "game/ui/SceneParts.h"
 #include "game/ui/UiController.h"
@@ -38,6 +39,7 @@ Test: Screen("Controls", build)
       GoButton("Build", plus)
       GoButton("Build", plus) interactable=off
       InfoButton("Rest", up) interactable=off
+      happy: HappyButton("Free", chest)
     Row gap=12 even
       ConfirmButton("Buy all levels", sign=up)
       asks: ConfirmButton("Buy all levels", "Really all?")
@@ -48,6 +50,7 @@ Test: Screen("Controls", build)
       StatOldNewElement
 )");
     std::vector<ProgressBarWithPreview*> bars;
+    test->GetInChildren<HappyButton>()->SetHappy(true);
     test->ForEachInChildren<ProgressBarWithPreview>([&](auto& bar) { bars.push_back(&bar); });
     bars[1]->SetData(0.4f);
     bars[2]->SetDataAnimatePreview(0.8f, 0.8f);
