@@ -5,12 +5,12 @@
 #include "engine/scene/Scenes.h"
 #include "engine/time/Clock.h"
 #include "engine/ui/Template.h"
-#include "game/ui/CrashUiView.h"
 #include "game/app/GameController.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameEventsContext.h"
+#include "game/ui/CrashUiView.h"
 
 namespace game {
 namespace {
@@ -70,6 +70,24 @@ TEST_F(RunningGame, AnExceptionStopsTheGameForGood) {
     EXPECT_EQ(engine::Scenes::Count<CrashUiView>(), 1);
     const auto suppressed = Contexts::sharedInstance().appState->GetGroup(AppStateMatcher::SaveSuppressed);
     EXPECT_EQ(suppressed->GetSingleEntity()->saveSuppressed().Reason, "Exception");
+}
+
+TEST_F(RunningGame, TheCrashViewStartsTheGameAnew) {
+    engine::Scenes::Register("Anew", [](engine::SceneObject& root) {
+        engine::SceneObject::Create("Game", &root)->Add<GameController>();
+        engine::Template::Instantiate("Interface", &root);
+    });
+    Play(5);
+    engine::Guarded("a button", [] { throw std::runtime_error("no such building"); });
+    Play(2);
+    engine::Scenes::FindFirst<CrashUiView>()->Object().GetInChildren<engine::Button>()->OnSubmit();
+    Play(10);
+    EXPECT_EQ(engine::Scenes::Count<CrashUiView>(), 0);
+    EXPECT_FALSE(controller);
+    EXPECT_TRUE(GameController::Instance()->IsRunning());
+    const float time = Time();
+    Play(1);
+    EXPECT_GT(Time(), time);
 }
 
 }  // namespace
