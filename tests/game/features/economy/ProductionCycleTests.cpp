@@ -1,6 +1,8 @@
 #include "game/entities/CellStateTools.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/features/economy/EconomyUtils.h"
+#include "game/ui/ProducedResourceText.h"
+#include "game/ui/Res.h"
 #include "tests/game/Realm.h"
 
 namespace game {
@@ -97,6 +99,21 @@ TEST_F(ProductionCycle, AFullStoreStandsStillUntilThereIsRoom) {
     realm.Play(1.2f);
     EXPECT_EQ(Stock(product), 10);
     EXPECT_TRUE(cell.isWaiting());
+
+    realm.Play(3);
+    ASSERT_TRUE(Has(CellStates::OutputStorageFull));
+    cell.resourceLimitTable().Max.SetResource(product, 100);
+    cell.ReplaceResourceLimitTable(cell.resourceLimitTable());
+    realm.PlayFrames(2);
+    EXPECT_FALSE(Has(CellStates::OutputStorageFull)) << "a larger store has room again";
+    EXPECT_TRUE(cell.isWaiting());
+}
+
+TEST_F(ProductionCycle, TextsShowTheFirstProductThatCounts) {
+    using enum ResourceType;
+    EXPECT_EQ(EconomyUtils::GetProducedResourceRichText({{Wine, 0.005}, {Fish, 2}}), Res::ResTypeToRichText(Fish));
+    EXPECT_EQ(EconomyUtils::GetProducedResourceRichText({{Wine, 0.01}}), "");
+    EXPECT_EQ(EconomyUtils::GetProducedResourceRichText(realm.Castle()), "");
 }
 
 TEST_F(ProductionCycle, PrestigeCountsWhatReachesTheStores) {
