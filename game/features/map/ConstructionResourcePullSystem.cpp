@@ -12,15 +12,12 @@
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
 #include "game/features/economy/EconomyUtils.h"
+#include "game/lib/BuildingTypeTools.h"
 
 namespace game {
 namespace {
 
 constexpr double kEpsilon = std::numeric_limits<float>::denorm_min();
-
-bool IsLandConnector(BuildingType type) {
-    return type >= BuildingType::Bridge && type <= BuildingType::TunnelSouthWestNorthEast;
-}
 
 }  // namespace
 
@@ -62,7 +59,7 @@ private:
     /// A construction takes its n-th part of the whole need from each store.
     double ChoosePart(const GameEntity& cell, bool& payAtOnce) {
         const BuildingType type = cell.construction().Type;
-        if (IsLandConnector(type) && commands_->count() > 0) payAtOnce = true;
+        if (BuildingTypeTools::IsLandConnector(type) && commands_->count() > 0) payAtOnce = true;
         if (type == BuildingType::Settlement && !cell.isPlayerOwned()) {
             if (ViewModelContextExt::IsMultiClaimActive(*contexts_.viewModel)) payAtOnce = true;
             const bool isCheap = GameContextExt::GetTotalLandAmount(*contexts_.game) > 20 ||
