@@ -100,7 +100,6 @@ function(add_tests name)
         add_executable(${name}_tests ${sources})
         add_dependencies(tests ${name}_tests)
         target_link_libraries(${name}_tests PRIVATE ${ARGN} GTest::gmock GTest::gtest_main)
-        target_compile_definitions(${name}_tests PRIVATE SOURCE_DIR="${CMAKE_SOURCE_DIR}")
         use_standard_header(${name}_tests)
         keep_registered_classes(${name}_tests)
         gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}

@@ -79,7 +79,7 @@ TEST(EntityRef, AnswersNoneOnceTheEntityHasGone) {
 std::string FaultsOf(const std::string& lines) {
     const auto table = std::filesystem::temp_directory_path() / ("Faulty" + std::to_string(getpid()) + ".components");
     std::ofstream(table) << "context " << table.stem().string() << "\n" << lines;
-    const std::string command = "python3 " SOURCE_DIR "/tools/component_tables.py " SOURCE_DIR "/game/lib/enums.txt " +
+    const std::string command = "python3 tools/component_tables.py game/lib/enums.txt " +
                                 table.string() + " 2>&1";
     std::string said;
     FILE* output = popen(command.c_str(), "r");

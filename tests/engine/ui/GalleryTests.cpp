@@ -20,7 +20,7 @@ using GalleryTest = InterfaceFixture;
 
 /// With WAINWRIGHT_PICTURES=FOLDER the pictures are kept, for the eye.
 TEST_F(GalleryTest, EveryWidgetAndSkinIsDrawnAtThreeSizes) {
-    Template::Read("gallery.ui", Files::Read(SOURCE_DIR "/tests/engine/ui/gallery.ui").value());
+    Template::Read("gallery.ui", Files::Read("tests/engine/ui/gallery.ui").value());
     const char* folder = std::getenv("WAINWRIGHT_PICTURES");
     for (const char* page :
          {"GalleryWidgets", "GallerySkins", "GallerySheet", "GalleryTexts", "GallerySettings", "GalleryQuests"}) {
