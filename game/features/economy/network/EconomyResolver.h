@@ -1,0 +1,41 @@
+#pragma once
+#include <memory>
+#include <stop_token>
+#include <string>
+
+#include "game/features/economy/network/EconomyResult.h"
+#include "game/features/economy/program/LinearProgram.h"
+
+namespace game {
+
+class Contexts;
+
+/// Finds the best flows for a game: who delivers what to whom, and over which ways. It reads the contexts that it is
+/// given, which nobody else may use meanwhile, and the balance data of its thread. It lives as long as the solver's
+/// thread, since each solve starts from the last one.
+class EconomyResolver {
+public:
+    explicit EconomyResolver(Contexts& contexts, std::stop_token stop = {});
+    ~EconomyResolver();
+
+    /// For a running game: what flows in `intervalSeconds`, first from production alone, then with what the stocks
+    /// hold. For time away (`maximumProductionSurplus`) only the latter, and producers fill their own stores. The cell
+    /// under test may be Invalid. The result says whether it worked; the reason of a failure is logged.
+    bool Do(bool maximumProductionSurplus, float intervalSeconds, HexCoord overloadTestTarget);
+
+    EconomyResult Result;
+
+    /// The scale with which the solver coped last. Saves keep it, so that the next start finds it at once.
+    float LastSuccessfulExtraScale() const { return lastSuccessfulExtraScale_; }
+    /// What is no number from 1 to 100 becomes one.
+    void LastSuccessfulExtraScale(float scale);
+
+private:
+    Contexts& contexts_;
+    std::stop_token stop_;
+    LinearProgram linearProgram_;
+    float lastSuccessfulExtraScale_ = 1;
+    int lastMaxIterations_ = 5000;
+};
+
+}  // namespace game

@@ -1,0 +1,29 @@
+#pragma once
+#include <vector>
+
+#include "game/entities/GameComponents.h"
+#include "game/features/economy/network/EconomyNetwork.h"
+#include "game/lib/OrderedMap.h"
+
+namespace game {
+
+class Contexts;
+
+/// What one solve says: where goods flow, and which trips the carts make for it. The solver's thread fills one and
+/// swaps it with the one that the main thread reads, so both keep their memory; whoever swaps or reads holds the lock.
+class EconomyResult {
+public:
+    EconomyNetwork WithoutBacklog;  // what is made anew each second; empty for time away
+    EconomyNetwork WithBacklog;     // and what leaves the stocks besides
+    /// By home, the building's place in WithBacklog: the trips of its carts, each by the cart's spawn id.
+    OrderedMap<int, std::vector<ResourceCollectorJobList>> CollectorSchedule;
+    bool Success = false;
+
+    void Clear();
+
+    /// Makes the result the game's: what the screens show, and where the carts drive next. Changes nothing after a
+    /// solve that failed, or when a building has changed since. Main thread.
+    void ApplyToSimulation(Contexts& contexts) const;
+};
+
+}  // namespace game

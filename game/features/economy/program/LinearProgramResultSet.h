@@ -1,0 +1,25 @@
+#pragma once
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+namespace game {
+
+/// The last solution of a problem. The next solve of the same problem starts from it, and is skipped when nothing has
+/// changed.
+struct LinearProgramResultSet {
+    std::vector<double> lastResultColumnResult;  // one value for each column
+    std::vector<uint8_t> resultStatusData;       // the solver's status of each column, then of each row
+    bool hasValidResult = false;                 // whether the status is that of a solution
+    // The problem that the values solve. A solve that fails leaves other values here and must clear the flag.
+    bool isHashKnown = false;
+    uint64_t problemHash = 0;
+
+    /// Makes room. The last solution stays, as long as it is large enough to begin with.
+    void Setup(int columns, int rows);
+    void Scale(double factor);
+    /// Whether these are the values of that very problem.
+    bool Solves(uint64_t hash) const { return hasValidResult && isHashKnown && problemHash == hash; }
+};
+
+}  // namespace game
