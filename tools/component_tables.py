@@ -10,14 +10,15 @@ TYPES = {
     "string": "std::string", "any": "AnyValue", "void": "void", "list": "std::vector", "set": "OrderedSet",
     "map": "OrderedMap", "optional": "std::optional", "pair": "std::pair", "tuple": "std::tuple",
     "function": "std::function", "HexCoord": "HexCoord", "ResourceList": "ResourceList", "Grid2": "Grid2",
-    "MyGridMap": "std::shared_ptr<const MyGridMap>", "Vector2": "engine::Vector2", "Vector3": "engine::Vector3",
+    "MyGridMap": "std::shared_ptr<const MyGridMap>", "HexPath": "std::shared_ptr<const std::vector<HexCoord>>",
+    "Vector2": "engine::Vector2", "Vector3": "engine::Vector3",
     "DateTimeOffset": "engine::DateTimeOffset", "TimeSpan": "engine::TimeSpan", "Routine": "engine::Routine"}
 # What `ref` and `own` may point to: entities, parts of the scene, and objects of later layers.
 ENTITIES = {"GameEntity", "GameMetaStateEntity"}
 SCENE = {"SceneObject", "HexCell3D", "CellLevelView", "CellStateView", "ClaimButtonView", "MapEditCellInfoView",
          "ResourceLinkButtonView"}
 OBJECTS = {"IdleTimeCalculator", "UiScreenActiveConditionSystem", "FloodfillState", "CellStateChangeGroupObserver",
-           "PathFinderContext", "EconomyResult", "SaveGame", "MapResourceFileData"}
+           "PathFinder", "EconomyResult", "SaveGame", "MapResourceFileData"}
 
 # What may stand behind a name, with the number of words that follow.
 ON_CONTEXT = {"saved": 0, "view": 0, "text": 0}
