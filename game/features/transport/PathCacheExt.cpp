@@ -30,7 +30,8 @@ PathFinder& EnsurePathFinder(Contexts& contexts) {
 
 }  // namespace
 
-HexPath PathCacheExt::GetPath(Contexts& contexts, HexCoord start, HexCoord end, const PathBlacklistAndOptions& options) {
+HexPath PathCacheExt::GetPath(Contexts& contexts, HexCoord start, HexCoord end,
+                              const PathBlacklistAndOptions& options) {
     auto& paths = EnsurePathCache(*contexts.cache).Data[{start, options}];
     if (const HexPath* known = paths.Find(end)) return *known;
     return paths[end] = EnsurePathFinder(contexts).Find(start, end, options);

@@ -4,14 +4,15 @@
 #include <memory>
 #include <stop_token>
 #include <string>
+#include <vector>
 
 namespace game {
 
 class ClpModelHandle;
 class LinearProgram;
-class LinearProgramResultSet;
+struct LinearProgramResultSet;
 
-/// Solves linear programs with changing settings until one works. What worked is tried first the next time.
+/// Solves linear programs, with other settings when it fails. What has worked is tried first the next time.
 class ClpRunner {
 public:
     using Logger = std::function<void(const std::string& line)>;
@@ -19,9 +20,10 @@ public:
 
     /// A stop ends the running solve, and every later one at its start; the problem then counts as unsolved.
     ClpRunner(Logger logger, ErrorLogger errorLogger, std::stop_token stop = {});
+    ~ClpRunner();
 
-    /// Solves the program into its result sets: with backlog that problem alone, else the main problem and its variants.
-    /// Answers whether all were solved.
+    /// Solves the program into its result sets: with backlog that problem alone, else the main problem and its
+    /// variants. Answers whether all were solved.
     bool RunProblem(LinearProgram& data, double scale, bool withBacklog, float intervalSeconds, float extraScale,
                     int maxIterations);
 
@@ -29,9 +31,37 @@ public:
     int LastRunIterations = 0;
 
 private:
+    enum Variant { Main, Bottleneck, OverloadTest, Backlog };
+    enum Status {
+        Optimal = 0,
+        Infeasible = 1,
+        Unbounded = 2,
+        OutOfIterations = 3,
+        MathError = 4,
+        Fatal = 5,
+        Imprecise = 33
+    };
+    struct Run;
+    struct Solve;
+    struct Call;
+    using Model = std::shared_ptr<ClpModelHandle>;
+
+    int RunProblemWithoutBacklog(Run& run);
+    int RunProblemWithBacklog(Run& run);
+    int RunCore(Run& run, Variant variant, const char* name, LinearProgramResultSet& results);
+    int Try(Solve& solve);
+    int EnsurePrecision(Solve& solve);
+    int TryToFixOrIgnoreSmallErrors(Solve& solve, bool primal);
+    void ReportFailure(const Solve& solve, int status);
+    void ReportImprecision(const Solve& solve, int column);
+    /// Lets the library work on a thread of its own. Fatal when it takes too long.
+    int Execute(const Model& model, int (ClpModelHandle::*work)(), const char* scope);
+
     Logger logger_;
     ErrorLogger errorLogger_;
     std::stop_token stop_;
+    std::array<int, 4> tryOffset_{};           // for each variant: how many settings failed before one worked
+    std::vector<std::unique_ptr<Call>> late_;  // calls that took too long and have not ended yet
 };
 
 }  // namespace game

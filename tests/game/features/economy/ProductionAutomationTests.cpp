@@ -1,0 +1,39 @@
+#include "game/features/economy/EconomyUtils.h"
+#include "tests/game/Realm.h"
+
+namespace game {
+namespace {
+
+TEST(ProductionAutomationTests, ABuildingIsAutomatedOnceAndForAPrice) {
+    using enum ResourceType;
+    Realm realm;
+    const HexCoord place = GridEntityExt::GetCellPosition(realm.Castle()) + HexCoord{1, 0};
+    GameEntity& cell = realm.Shape(place, TerrainType::Forest);
+    realm.contexts.gameEvents->CreateEntity()->AddBuildEvent(BuildingType::Woodcutter, place, 3, false);
+    realm.PlayFrames(2);
+    const auto buy = [&](int times) {
+        for (int i = 0; i < times; ++i)
+            realm.contexts.input->CreateEntity()->AddBuyProductionAutomationInputCommand(place);
+        realm.PlayFrames(1);
+        EXPECT_EQ(realm.contexts.input->GetGroup(InputMatcher::BuyProductionAutomationInputCommand)->count(), 0);
+    };
+
+    realm.Stock().SetResource(Wood, 100);
+    buy(1);
+    EXPECT_FALSE(cell.hasConstruction());
+
+    realm.Stock().SetResource(Wood, 1000);
+    buy(2);
+    ASSERT_TRUE(cell.hasConstruction());
+    EXPECT_NEAR(cell.construction().ResourcesNeeded[Wood], 113.35, 0.01) << "the second order costs nothing";
+    EXPECT_EQ(cell.construction().Level, 3);
+
+    realm.Play(60);
+    EXPECT_FALSE(cell.hasConstruction());
+    EXPECT_TRUE(cell.isResourceProducerAutoStart() && cell.isResourceCollectorTarget());
+    buy(1);
+    EXPECT_FALSE(cell.hasConstruction()) << "it is automatic already";
+}
+
+}  // namespace
+}  // namespace game
