@@ -105,8 +105,8 @@ float TimedBoosts::BoostCooldownTime(const GameEntity& boost) {
 }
 
 int TimedBoosts::MaxAllowedBoostsExcludingAds(Contexts& contexts) {
-    const GameEntity& castle = *GridEntityExt::GetCastleCell(*contexts.game);
-    return 1 + CastleUnlocks::GetRoyalEdictFromCastleCount(castle.level().Data);
+    const GameEntity* const castle = GridEntityExt::GetCastleCell(*contexts.game);
+    return 1 + CastleUnlocks::GetRoyalEdictFromCastleCount(castle && castle->hasLevel() ? castle->level().Data : 0);
 }
 
 const TimedBoostInfo* TimedBoosts::GetBoostInfoFromItem(const GameMetaStateEntity& item) {

@@ -28,7 +28,7 @@ struct BoostInfo {
     ResourceType Resources = ResourceType::Count;
     bool NeedsProdAutomation = false, NeedsTransportAutomation = false;
     float ProductionMultiplier = 0;  // 0, like the others: not boosted
-    float CartSpeedMultiplier = 0, CartCapacityMultiplier = 0;
+    float AutoCollectorMultiplier = 0, CartSpeedMultiplier = 0, CartCapacityMultiplier = 0;
     float ActiveTime = 0, CooldownTimeBase = 0;  // seconds of game time
     int MinimumCastleLevelToUnlock = 0;
 };

@@ -1,8 +1,10 @@
 #include "game/features/meta/TransactionTools.h"
 
 #include <algorithm>
+#include <stdexcept>
 
 #include "game/content/BalanceTools.h"
+#include "game/content/TxProductIdExt.h"
 #include "game/entities/GameMetaStateContext.h"
 
 namespace game {
@@ -71,6 +73,40 @@ std::vector<std::pair<int, int>> TransactionTools::GetCurrentCollectiblesState(G
         if (counts && entity->tx().Id > confirmed) found.push_back(entity->txCollectibleId().Data);
     }
     return found;
+}
+
+namespace {
+
+/// The place of an upgrade's level among the six.
+size_t PlaceOf(ResourceUpgradeType type) {
+    const int category = static_cast<int>(type) / 2 - 1;  // the types of all resources come first
+    if (category < 0 || category > 2) throw std::out_of_range("No permanent upgrade is for all resources.");
+    return static_cast<size_t>(category + static_cast<int>(type) % 2 * 3);
+}
+
+}  // namespace
+
+std::array<int, 6> TransactionTools::GetCurrentPermaUpgradeLevels(GameMetaStateContext& meta, bool ignoreCheckpoints) {
+    std::array<int, 6> levels{};
+    int confirmed = -1;
+    const GameMetaStateEntity* const checkpoint = ignoreCheckpoints ? nullptr : GetLatestCheckpoint(meta);
+    if (checkpoint && checkpoint->txCp().PuL.size() == levels.size()) {
+        std::ranges::copy(checkpoint->txCp().PuL, levels.begin());
+        confirmed = checkpoint->txCp().TxEndId;
+    }
+    for (const GameMetaStateEntity* entry : meta.GetGroup(GameMetaStateMatcher::TxItemsConsumed)->GetEntities()) {
+        if (!entry->hasTx() || entry->tx().Id <= confirmed) continue;
+        for (const int id : entry->txItemsConsumed().Ids) {
+            const GameMetaStateEntity* const item = meta.GetEntityWithItemId(id);
+            const bool isUpgrade = item && item->isItemConsumed() && item->hasTxProductId() &&
+                                   TxProductIdExt::GetIdType(item->txProductId().Data) == ProductIdType::PermaUpgrade;
+            const auto* const info =
+                isUpgrade ? BalanceTools::Data().ItemDefinitions.Find(item->txProductId().Data) : nullptr;
+            if (const auto* const upgrade = info ? dynamic_cast<const ItemInfoPermaUpgrade*>(info->get()) : nullptr)
+                levels[PlaceOf(upgrade->Type)] += upgrade->Amount;
+        }
+    }
+    return levels;
 }
 
 }  // namespace game

@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <utility>
 #include <vector>
 
@@ -18,6 +19,9 @@ int GetNextItemId(GameMetaStateContext& meta);
 
 /// Map id and collectible id of each collectible that was found.
 std::vector<std::pair<int, int>> GetCurrentCollectiblesState(GameMetaStateContext& meta, bool ignoreCheckpoints);
+
+/// Of production of food, material and science, then of the carts for them.
+std::array<int, 6> GetCurrentPermaUpgradeLevels(GameMetaStateContext& meta, bool ignoreCheckpoints);
 
 /// The chest that a collectible holds. Answers the new item's id.
 int CreateCollectibleChest(GameMetaStateContext& meta, int mapId, int collectibleId);

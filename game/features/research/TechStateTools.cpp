@@ -29,12 +29,6 @@ GameMetaStateEntity* CreateState(Contexts& contexts, const std::string& techId, 
     return state;
 }
 
-int CastleLevel(Contexts& contexts) {
-    const GameEntity* const castle =
-        contexts.game->hasTerrainEntityGrid() ? GridEntityExt::GetCastleCell(*contexts.game) : nullptr;
-    return castle && castle->hasLevel() ? castle->level().Data : -1;
-}
-
 /// The first version of the content that has the building.
 int FirstVersionWith(BuildingType type) {
     constexpr int kNever = std::numeric_limits<int>::max();
@@ -119,9 +113,26 @@ int TechStateTools::GetCurrentLevel(Contexts& contexts, const std::string& techI
     return GetTech(techId) ? LevelOf(StateOf(contexts, techId)) : 0;
 }
 
+int TechStateTools::GetMaxLevel(const std::string& techId) {
+    const TechtreeEntry* const tech = GetTech(techId);
+    if (!tech || tech->Cost.empty()) return 0;
+    if (tech->Cost.size() > 1) return static_cast<int>(tech->Cost.size());
+    return std::max(static_cast<int>(BalanceTools::Data().TechtreeBasicUpgradeData.Data.size()) - 1, 0);
+}
+
+bool TechStateTools::IsComplete(Contexts& contexts, const std::string& techId) {
+    return GetCurrentLevel(contexts, techId) >= GetMaxLevel(techId);
+}
+
 bool TechStateTools::IsUnlocked(Contexts& contexts, const std::string& techId, bool checkCastle) {
-    if (checkCastle && IsTechUnlockedFromCastle(techId) > CastleLevel(contexts)) return false;
+    if (checkCastle && IsTechUnlockedFromCastle(techId) > GetCastleLevel(contexts)) return false;
     return GetCurrentLevel(contexts, techId) > 0;
+}
+
+int TechStateTools::GetCastleLevel(Contexts& contexts) {
+    const GameEntity* const castle =
+        contexts.game->hasTerrainEntityGrid() ? GridEntityExt::GetCastleCell(*contexts.game) : nullptr;
+    return castle && castle->hasLevel() ? castle->level().Data : 0;
 }
 
 int TechStateTools::IsTechUnlockedFromCastle(const std::string& techId) {

@@ -24,8 +24,13 @@ bool IsActiveResearch(GameMetaStateContext& meta, const std::string& techId);
 
 const TechtreeEntry* GetTech(const std::string& techId);
 int GetCurrentLevel(Contexts& contexts, const std::string& techId);
+/// The level after which there is nothing more to research; 0 for an unknown technology.
+int GetMaxLevel(const std::string& techId);
+bool IsComplete(Contexts& contexts, const std::string& techId);
 /// With `checkCastle`, what the castle unlocks too counts only once the castle has reached that level.
 bool IsUnlocked(Contexts& contexts, const std::string& techId, bool checkCastle);
+/// 0 where there is no castle.
+int GetCastleLevel(Contexts& contexts);
 /// The castle's level that unlocks the same; -1 for none.
 int IsTechUnlockedFromCastle(const std::string& techId);
 bool HasMissingDependencies(Contexts& contexts, const std::string& techId);
@@ -63,6 +68,8 @@ int GetCurrentBuildingMaxLevel(Contexts& contexts, BuildingType type);
 int GetFreeLand(Contexts& contexts, TerrainType terrain);
 /// In tiles.
 int GetMaxConnectorLength(Contexts& contexts, BuildingType type);
+/// Of a bridge or tunnel, at a level of its technology.
+int GetConnectorLengthAt(BuildingType base, int level);
 int GetCastleGovernorSlots(Contexts& contexts);
 /// The first two levels after which the castle has more slots; 0 for none.
 std::pair<int, int> GetCastleSlotUnlockLevels();

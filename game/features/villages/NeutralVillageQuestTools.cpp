@@ -9,6 +9,7 @@
 #include "game/entities/GameContext.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/GridEntityExt.h"
+#include "game/features/governors/GovernorTime.h"
 #include "game/lib/ResourceTools.h"
 
 namespace game {
@@ -26,6 +27,16 @@ const GovernorQuestState::I* GetQuestState(Contexts& contexts, HexCoord center) 
     return quest == quests.end() ? nullptr : &*quest;
 }
 
+void RecordPeak(Contexts& contexts, std::span<const double> byResource, ResourceList GovernorQuestState::I::*peak) {
+    if (!contexts.gameMetaState->hasGovernorQuestState()) return;
+    const int64_t now = GovernorTime::GetGovernorGameTimeSeconds(contexts);
+    for (GovernorQuestState::I& quest : contexts.gameMetaState->governorQuestState().StartedQuests) {
+        if (now > quest.QuestEnd) continue;
+        for (size_t i = 0; i < byResource.size(); ++i)
+            (quest.*peak).SetResourceIfBigger(static_cast<ResourceType>(i), byResource[i]);
+    }
+}
+
 }  // namespace
 
 float NeutralVillageQuestTools::QuestPercentDone(Contexts& contexts, const GameEntity& center) {
@@ -41,6 +52,15 @@ float NeutralVillageQuestTools::QuestPercentDone(Contexts& contexts, const GameE
 
 bool NeutralVillageQuestTools::IsQuestComplete(Contexts& contexts, const GameEntity& center) {
     return QuestPercentDone(contexts, center) >= 1;
+}
+
+void NeutralVillageQuestTools::RecordProdBoostInGovernorQuests(Contexts& contexts, std::span<const double> byResource) {
+    RecordPeak(contexts, byResource, &GovernorQuestState::I::PeakProdBoost);
+}
+
+void NeutralVillageQuestTools::RecordTransBoostInGovernorQuests(Contexts& contexts,
+                                                                std::span<const double> byResource) {
+    RecordPeak(contexts, byResource, &GovernorQuestState::I::PeakTransBoost);
 }
 
 }  // namespace game

@@ -1,9 +1,8 @@
-#include "game/features/boosts/ReactiveFsmTransitionSystem.h"
-
 #include <gmock/gmock.h>
 
 #include "game/entities/Contexts.h"
 #include "game/entities/GridEntityExt.h"
+#include "game/features/boosts/ReactiveFsmTransitionSystem.h"
 
 namespace game {
 namespace {
@@ -30,7 +29,7 @@ private:
         SwitchState(entity, State::Ready);
     }
     void StateSwitched(GameEntity& entity, State before, State now) override {
-        heard.push_back(entity.boostId().Data + ": " + NameOf(before) + " to " + NameOf(now));
+        heard.push_back(entity.boostId().Data + ": " + ToString(before) + " to " + ToString(now));
     }
 };
 
