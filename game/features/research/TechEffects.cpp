@@ -1,4 +1,5 @@
 // What the levels of technologies bring.
+#include <algorithm>
 #include <limits>
 
 #include "game/content/BalanceTools.h"
@@ -9,14 +10,18 @@ namespace game {
 
 namespace {
 
-/// The list's element for a level, which begins at 1.
+/// The list's element for a level, which begins at 1; 0 beyond its end.
 int ForLevel(const std::vector<int>& byLevel, int level) {
     return level >= 1 && static_cast<size_t>(level) <= byLevel.size() ? byLevel[static_cast<size_t>(level) - 1] : 0;
 }
+/// Beyond the end the last element holds.
+int ForLevelOrLast(const std::vector<int>& byLevel, int level) {
+    return ForLevel(byLevel, std::min(level, static_cast<int>(byLevel.size())));
+}
 
-int AmountUnlocked(Contexts& contexts, const std::string& techId) {
+int AmountUnlocked(Contexts& contexts, const std::string& techId, int (*amountAt)(const std::vector<int>&, int)) {
     const TechtreeEntry* const tech = TechStateTools::GetTech(techId);
-    return tech ? ForLevel(tech->AmountUnlock, TechStateTools::GetCurrentLevel(contexts, techId)) : 0;
+    return tech ? amountAt(tech->AmountUnlock, TechStateTools::GetCurrentLevel(contexts, techId)) : 0;
 }
 
 }  // namespace
@@ -26,25 +31,31 @@ int TechStateTools::GetCurrentBuildingMaxLevel(Contexts& contexts, BuildingType 
     const std::string* const techId = BalanceTools::Data().MaxLevelLimitedByTechCache.Find(type);
     if (!techId) return std::numeric_limits<int>::max();
     const int level = GetCurrentLevel(contexts, *techId);
-    if (level > 0) return ForLevel(GetTech(*techId)->LevelUnlock, level);
+    if (level > 0) return ForLevelOrLast(GetTech(*techId)->LevelUnlock, level);
     return type == BuildingType::Castle ? CastleUnlocks::LastUnlockLevel() : 0;
 }
 
 int TechStateTools::GetFreeLand(Contexts& contexts, TerrainType terrain) {
-    return AmountUnlocked(contexts, Terrain2TechId(terrain));
+    return AmountUnlocked(contexts, Terrain2TechId(terrain), ForLevelOrLast);
 }
 
 int TechStateTools::GetMaxConnectorLength(Contexts& contexts, BuildingType type) {
     const BuildingType base = BuildingTypeTools::RemapBuildingVariants(type);
     if (base != BuildingType::Bridge && base != BuildingType::Tunnel) return 0;
     const bool isBridge = base == BuildingType::Bridge;
-    const int level = GetCurrentLevel(contexts, isBridge ? "Tech.BridgeBuilding" : "Tech.TunnelBuilding");
-    const int levelForTwo =
-        isBridge ? BalanceData::TECH_LEVEL_FOR_BRIDGE_LENGTH2 : BalanceData::TECH_LEVEL_FOR_TUNNEL_LENGTH2;
+    return GetConnectorLengthAt(base,
+                                GetCurrentLevel(contexts, isBridge ? "Tech.BridgeBuilding" : "Tech.TunnelBuilding"));
+}
+
+int TechStateTools::GetConnectorLengthAt(BuildingType base, int level) {
+    const int levelForTwo = base == BuildingType::Bridge ? BalanceData::TECH_LEVEL_FOR_BRIDGE_LENGTH2
+                                                         : BalanceData::TECH_LEVEL_FOR_TUNNEL_LENGTH2;
     return level > 75 ? 3 : level >= levelForTwo ? 2 : level >= 1 ? 1 : 0;
 }
 
-int TechStateTools::GetCastleGovernorSlots(Contexts& contexts) { return AmountUnlocked(contexts, "Tech.Castle"); }
+int TechStateTools::GetCastleGovernorSlots(Contexts& contexts) {
+    return AmountUnlocked(contexts, "Tech.Castle", ForLevel);
+}
 
 std::pair<int, int> TechStateTools::GetCastleSlotUnlockLevels() {
     std::pair<int, int> levels{0, 0};
@@ -58,7 +69,7 @@ std::pair<int, int> TechStateTools::GetCastleSlotUnlockLevels() {
 }
 
 int TechStateTools::GetMaximumRemoteVillageBoostAmount(Contexts& contexts) {
-    return AmountUnlocked(contexts, TECH_TRADINGPOST_ID);
+    return AmountUnlocked(contexts, TECH_TRADINGPOST_ID, ForLevel);
 }
 
 int TechStateTools::GetBuildingTechTier(BuildingType type) {
