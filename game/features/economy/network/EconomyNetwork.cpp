@@ -95,12 +95,12 @@ std::string EconomyNetworkNode::ToString() const {
 
 const EconomyNetworkNode* EconomyNetwork::GetNode(HexCoord position) const {
     const int* place = places_.Find(position);
-    return place ? &Buildings[static_cast<size_t>(*place)] : nullptr;
+    return place ? &Buildings[*place] : nullptr;
 }
 
 EconomyNetworkNode& EconomyNetwork::GetOrAddBuilding(GameEntity& cell) {
     const HexCoord position = GridEntityExt::GetCellPosition(cell);
-    if (const int* place = places_.Find(position)) return Buildings[static_cast<size_t>(*place)];
+    if (const int* place = places_.Find(position)) return Buildings[*place];
 
     const int index = static_cast<int>(Buildings.size());
     places_[position] = index;

@@ -54,7 +54,7 @@ struct HandledResource {
 class EconomyNetworkNode {
 public:
     int Index = 0;
-    EntityRef<GameEntity> Entity;  // none in a result that waits for the main thread
+    EntityRef<GameEntity> Entity;  // its cell, in the game that the network belongs to
     HexCoord Position;
     game::BuildingType BuildingType = game::BuildingType::Count;
     int Level = 0;

@@ -1,10 +1,12 @@
 #pragma once
-#include <memory>
 #include <stop_token>
 #include <string>
 
 #include "game/features/economy/network/EconomyResult.h"
+#include "game/features/economy/network/NetworkBuilder.h"
+#include "game/features/economy/network/WriteProgram.h"
 #include "game/features/economy/program/LinearProgram.h"
+#include "game/features/economy/solver/ClpRunner.h"
 
 namespace game {
 
@@ -16,7 +18,6 @@ class Contexts;
 class EconomyResolver {
 public:
     explicit EconomyResolver(Contexts& contexts, std::stop_token stop = {});
-    ~EconomyResolver();
 
     /// For a running game: what flows in `intervalSeconds`, first from production alone, then with what the stocks
     /// hold. For time away (`maximumProductionSurplus`) only the latter, and producers fill their own stores. The cell
@@ -31,9 +32,21 @@ public:
     void LastSuccessfulExtraScale(float scale);
 
 private:
+    /// Tells the log what the solver said.
+    void Report(const char* problem) const;
+
+    bool SolveForGame(float intervalSeconds, HexCoord overloadTestTarget);
+    bool SolveForTimeAway(float intervalSeconds);
+    bool SolvePass(EconomyNetwork& network, const ProgramTask& task);
+    /// Tries one scale after the other, and gives the solver more time when it runs out of it.
+    bool RunWithRetries(const ProgramTask& task);
+
     Contexts& contexts_;
-    std::stop_token stop_;
+    const std::stop_token stop_;
+    NetworkBuilder builder_;
     LinearProgram linearProgram_;
+    std::string lpOutputMessage_;  // what the solver said in this solve
+    ClpRunner runner_;
     float lastSuccessfulExtraScale_ = 1;
     int lastMaxIterations_ = 5000;
 };

@@ -1,6 +1,7 @@
 #include "game/features/economy/network/WriteProgram.h"
 
 #include <algorithm>
+#include <cmath>
 #include <stdexcept>
 
 #include "game/content/BalanceTools.h"
@@ -75,11 +76,12 @@ public:
         AddBacklog();
         for (int r = 0; r < Resources(); ++r) AddSurplus(r);
         if (kind_ == NodeKind::Producer) AddProduction();
+        RequireNumbers();
     }
 
 private:
     int Resources() const { return static_cast<int>(node_->Resources.size()); }
-    ResourceType TypeOf(int r) const { return node_->Resources[static_cast<size_t>(r)].Type; }
+    ResourceType TypeOf(int r) const { return node_->Resources[r].Type; }
     bool IsInput(int r) const { return isConverter_ && TypeOf(r) != product_; }
     bool IsCollected(ResourceType type) const { return std::ranges::find(collected_, type) != collected_.end(); }
     double Stock(ResourceType type) const {
@@ -126,6 +128,15 @@ private:
             produces && cell_->isResourceProducerAutoStart() ? cell_->resourceProducer().AmountPerSecond[product_] : 0;
     }
 
+    /// Solvers never end with limits and prices that are no numbers.
+    void RequireNumbers() const {
+        const auto isSound = [first = node_->VarOffset](const std::vector<double>& values) {
+            return std::all_of(values.begin() + first, values.end(), [](double value) { return std::isfinite(value); });
+        };
+        if (!isSound(program_.objectives) || !isSound(program_.varLl) || !isSound(program_.varUl))
+            throw std::runtime_error("The amounts of a building are no numbers: " + node_->ToString());
+    }
+
     // A route that crosses a hop twice has two links there, side by side. The row of the first says that as much leaves
     // as comes, that of the last that the first time as much comes as the last time.
 
@@ -136,11 +147,11 @@ private:
             const int column = program_.AddColumn(kind_ == NodeKind::Hop ? 0 : PriceOfWay(link.Distance));
             if (kind_ != NodeKind::Hop) {
                 if (link.Distance > kNearDistance) program_.collectorOverloadTestVariant.AddPatch(column, kUnlimited);
-                if (before_) program_.varLl[static_cast<size_t>(column)] = LockedFlow(i);
+                if (before_) program_.varLl[column] = LockedFlow(i);
             }
             program_.AddEntry(layout_.IngressRow(PlaceOf(*node_, link.Resource)), 1);
 
-            const EconomyNetworkNode& source = network_.Buildings[static_cast<size_t>(link.Building)];
+            const EconomyNetworkNode& source = network_.Buildings[link.Building];
             const NodeLayout sourceLayout(source);
             program_.AddEntry(sourceLayout.EgressRow(PlaceOf(source, link.Resource)), 1);
 
@@ -242,7 +253,7 @@ private:
     double IntakeOfSinks() const {
         double sum = 0;
         for (const SinkLink& link : node_->Sinks) {
-            const EconomyNetworkNode& sink = network_.Buildings[static_cast<size_t>(link.Building)];
+            const EconomyNetworkNode& sink = network_.Buildings[link.Building];
             sum += sink.MaxIngress * (BuildingTypeTools::IsLandConnector(sink.BuildingType) ? connectorBoost_ : 1);
         }
         return sum;
@@ -343,7 +354,7 @@ private:
 
     void AddProduction() {
         const int column = program_.AddColumn(0, node_->MaxProduction);
-        if (hasBacklog_ && before_) program_.varLl[static_cast<size_t>(column)] = kLocked * before_->Production;
+        if (hasBacklog_ && before_) program_.varLl[column] = kLocked * before_->Production;
         for (int r = 0; r < Resources(); ++r) {
             if (TypeOf(r) == product_) {
                 program_.AddEntry(layout_.SurplusRow(r), 1);
