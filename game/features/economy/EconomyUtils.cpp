@@ -15,6 +15,7 @@
 #include "game/entities/ResourceCollectorsContext.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/features/economy/ResourceConsumerExt.h"
+#include "game/features/economy/network/EconomyNetwork.h"
 #include "game/lib/ResourceTools.h"
 
 namespace game {
@@ -234,6 +235,11 @@ EconomyUtils::Estimate EconomyUtils::ProductionTimeEstimate(Contexts& contexts, 
     }
     if (count <= 1) estimate.slowest = ResourceType::Count;
     return estimate;
+}
+
+double EconomyUtils::GetResourceSurplusPerSecond(const GameEntity& cell, Contexts& contexts, ResourceType category) {
+    const EconomyNetworkNode* node = EconomyNetworkNodeExtension::GetNode(cell, contexts);
+    return node ? node->GetSurplusForResourceCategory(category) : 0;
 }
 
 double EconomyUtils::GetResourcePayTimeleftSeconds(const ResourceList& cost, const ResourceList& paid,

@@ -9,7 +9,6 @@ namespace game {
 class Contexts;
 class GameContext;
 class GameEntity;
-class ResourceCollectorsContext;
 
 /// What things cost, what the player can pay, and how goods come into and out of a building's stock. The player pays
 /// from the castle and the stores, less what running constructions still need.
@@ -113,6 +112,8 @@ struct Estimate {
     ResourceType slowest = ResourceType::Count;  // Count when only one is missing
 };
 Estimate ProductionTimeEstimate(Contexts& contexts, const ResourceList& cost);
+/// What the building keeps each second, in worth of the category. 0 as long as nobody knows.
+double GetResourceSurplusPerSecond(const GameEntity& cell, Contexts& contexts, ResourceType category);
 double GetResourcePayTimeleftSeconds(const ResourceList& cost, const ResourceList& paid, double gainPerSecond,
                                      ResourceType type);
 

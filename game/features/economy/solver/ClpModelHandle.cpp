@@ -11,7 +11,8 @@
 namespace game {
 namespace {
 
-constexpr double kTolerance = 1e-20, kUnbounded = 1e80;
+constexpr double kTolerance = 1e-20;
+constexpr double kUnbounded = 1e20;  // with more, the library ends the process now and then
 constexpr int kStoppedByEvent = 5;
 
 /// Hands on what the library says, until it is silenced.
