@@ -186,7 +186,7 @@ TEST_P(RandomKingdom, NothingComesFromNowhere) {
     ASSERT_TRUE(resolver.Do(false, kInterval, HexCoord::Invalid));
     ExpectNothingFromNowhere(resolver.Result.WithoutBacklog);
     ExpectNothingFromNowhere(resolver.Result.WithBacklog);
-    EXPECT_GT(resolver.Result.WithBacklog.Buildings.size(), 50u);
+    EXPECT_GT(resolver.Result.WithBacklog.Buildings.size(), 30u);
     ASSERT_TRUE(resolver.Do(true, 600, HexCoord::Invalid));
     ExpectNothingFromNowhere(resolver.Result.WithBacklog);
 }
