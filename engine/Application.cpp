@@ -24,12 +24,14 @@
 #include "engine/storage/Preferences.h"
 #include "engine/storage/Resources.h"
 #include "engine/time/Clock.h"
+#include "engine/ui/Template.h"
 
 namespace engine {
 namespace {
 
 bool quits = false;
 double shortestFrame = 1.0 / 60;
+constexpr double kSecondsBetweenLooks = 0.5;  // at the files of the templates
 
 /// The assets lie beside the program or beside one of the folders above it.
 std::filesystem::path FindAssets() {
@@ -99,13 +101,23 @@ void WaitForFrame() {
     if (early > 0) std::this_thread::sleep_for(std::chrono::duration<double>(early));
 }
 
-InputScript ReadScript(const std::filesystem::path& file) {
-    if (file.empty()) return InputScript("");
-    return InputScript(Files::Read(file).value_or(""));
+InputScript ReadScript(const Options& options) {
+    std::string text;
+    if (!options.script.empty()) text = Files::Read(options.script).value_or("");
+    if (!options.show.empty()) text = "show " + options.show + "\n" + text;
+    return InputScript(text);
+}
+
+/// While the game is played by hand, templates may be edited beside it.
+void FollowTemplates() {
+    static double next = 0;
+    if (Clock::Main().RealTimeSinceStart() < next) return;
+    next = Clock::Main().RealTimeSinceStart() + kSecondsBetweenLooks;
+    Template::ReadChangedFiles();
 }
 
 void Play(const Options& options) {
-    InputScript script = ReadScript(options.script);
+    InputScript script = ReadScript(options);
     const Clock& clock = Clock::Main();
     const auto draw = options.headless ? std::function<void()>() : Renderer::Draw;
     for (int64_t frame = 1; !quits && !Input::WantsToQuit(); ++frame) {
@@ -115,6 +127,7 @@ void Play(const Options& options) {
             WaitForFrame();
             RunFrame(clock.SecondsSinceFrameBegan(), draw);
             TellChangesOfWindow();
+            FollowTemplates();
         }
         if (frame == options.frames) break;
         script.Step(clock.UnscaledDelta());
@@ -149,6 +162,7 @@ int Application::Run(int argumentCount, char** arguments, const Game& game) {
         return 2;
     }
     Open(options, game);
+    InputScript::SetShow(game.show);
     if (Guarded("the start of the game", game.start)) Guarded("the game's frames", [&] { Play(options); });
     if (!options.screenshot.empty()) Guarded("the screenshot", [&] { SavePicture(options.screenshot); });
     Scenes::TellQuit();

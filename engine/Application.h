@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <string>
+#include <string_view>
 
 namespace engine {
 
@@ -12,6 +13,8 @@ struct Game {
     std::string title;            // of the window
     std::string about;            // the first line of the help
     std::function<void()> start;  // registers the scenes and loads the first one
+    /// Opens the view of that name, or answers false as long as it cannot.
+    std::function<bool(std::string_view view)> show = nullptr;
 };
 
 /// Answers the exit code: 1 when an exception was logged, 2 when an option makes no sense.

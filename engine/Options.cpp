@@ -54,6 +54,8 @@ constexpr Option kOptions[] = {
      [](Options& options, std::string_view value) { options.frames = ToNumber<int64_t>(value, 1, 1'000'000'000); }},
     {"--screenshot", "FILE", "write the last frame as a PNG picture", ReadScreenshot},
     {"--script", "FILE", "play the taps and keys that are written there, then stop", ReadScript},
+    {"--show", "VIEW", "open that view, or show any template, once the game runs",
+     [](Options& options, std::string_view value) { options.show = value; }},
     {"--data", "DIR", "keep preferences and saves there", ReadData},
     {"--seed", "N", "start the random numbers there",
      [](Options& options, std::string_view value) { options.seed = ToNumber<uint32_t>(value, 0, UINT32_MAX); }},

@@ -13,6 +13,7 @@ struct Options {
     int64_t frames = 0;  // 0 runs until the player quits
     std::filesystem::path screenshot;
     std::filesystem::path script;
+    std::string show;
     std::filesystem::path data;
     std::optional<uint32_t> seed;
     int width = 720, height = 1280;

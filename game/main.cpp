@@ -1,6 +1,7 @@
 #include "engine/Application.h"
 #include "engine/scene/Scenes.h"
 #include "engine/ui/Template.h"
+#include "game/ui/UiController.h"
 
 namespace {
 
@@ -13,6 +14,11 @@ void Start() {
     engine::Scenes::Load(0);
 }
 
+bool Show(std::string_view view) {
+    game::UiController* ui = game::UiController::Instance();
+    return ui && ui->ShowByName(view);
+}
+
 }  // namespace
 
 int main(int argumentCount, char** arguments) {
@@ -22,5 +28,6 @@ int main(int argumentCount, char** arguments) {
                                         .title = "Wainwright",
                                         .about = "Wainwright: an idle economy on a map of hexagons.",
                                         .start = Start,
+                                        .show = Show,
                                     });
 }

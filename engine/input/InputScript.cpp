@@ -19,6 +19,8 @@ namespace {
 constexpr float kTouchTime = 0.05f;
 constexpr float kPatience = 10;  // seconds for an object to appear
 
+std::function<bool(std::string_view name)> show;
+
 std::string_view Trimmed(std::string_view text) {
     const size_t begin = text.find_first_not_of(" \t\r");
     return begin == text.npos ? "" : text.substr(begin, text.find_last_not_of(" \t\r") - begin + 1);
@@ -90,7 +92,7 @@ Vector2 FromUpperLeft(float x, float y) { return {x, static_cast<float>(Window::
 }  // namespace
 
 struct InputScript::Verb {
-    enum class Takes { Place, Text, ObjectOrSeconds, Nothing };
+    enum class Takes { Place, Text, ObjectOrSeconds, View, Nothing };
     std::string_view name;
     Takes takes;
     size_t numbers;  // that follow
@@ -166,6 +168,7 @@ constexpr InputScript::Verb InputScript::kVerbs[] = {
     {"type", Verb::Takes::Text, 0, false, Verb::Type},
     {"wait", Verb::Takes::ObjectOrSeconds, 0, false, Verb::Wait},
     {"picture", Verb::Takes::Text, 0, false, Verb::SavePicture},
+    {"show", Verb::Takes::View, 0, false, Verb::Wait},
 };
 
 InputScript::Order InputScript::Parse(std::string_view text) {
@@ -189,6 +192,8 @@ InputScript::Order InputScript::Parse(std::string_view text) {
     const std::optional<float> first = AsNumber(left);
     if (verb->takes == Verb::Takes::Text) {
         order.text = rest;
+    } else if (verb->takes == Verb::Takes::View) {
+        order.view = rest;
     } else if (verb->takes == Verb::Takes::Place && first && last) {
         order.place = FromUpperLeft(*first, *last);
     } else if (verb->takes == Verb::Takes::ObjectOrSeconds && last && left.empty()) {
@@ -202,6 +207,8 @@ InputScript::Order InputScript::Parse(std::string_view text) {
         throw std::runtime_error("there is no key '" + order.text + "'");
     return order;
 }
+
+void InputScript::SetShow(std::function<bool(std::string_view name)> game) { show = std::move(game); }
 
 InputScript::InputScript(std::string_view text) {
     SDL_InitSubSystem(SDL_INIT_EVENTS);
@@ -225,8 +232,10 @@ void InputScript::Step(float seconds) {
     time_ += seconds;
     if (!hasBegun_) {
         const std::optional<Vector2> place = order.object.empty() ? order.place : PlaceOf(order.object);
-        if (!place && !order.object.empty()) {
-            if (time_ > kPatience) problem_ = "line " + std::to_string(order.line) + ": there is no " + order.object;
+        const bool isShown = order.view.empty() || (show && show(order.view));
+        if ((!place && !order.object.empty()) || !isShown) {
+            if (time_ > kPatience)
+                problem_ = "line " + std::to_string(order.line) + ": there is no " + order.object + order.view;
             return;
         }
         order.place = place;

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -23,10 +24,14 @@ namespace engine {
 ///     type Hello                   the rest of the line
 ///     wait 0.5                     seconds, or an object
 ///     picture shot.png             saves what can be seen
+///     show DailyRewardView         opens a view of the game, or shows any template
 class InputScript {
 public:
     /// Throws when a line cannot be read; the message names it.
     explicit InputScript(std::string_view text);
+
+    /// How the game opens what "show" names; answers false as long as it cannot.
+    static void SetShow(std::function<bool(std::string_view name)> show);
 
     /// Called once a frame, before the input is read.
     void Step(float seconds);
@@ -43,6 +48,7 @@ private:
         std::string object;            // must be there before the order begins
         std::optional<Vector2> place;  // a pixel; the object's when none is given
         std::string text;              // a key or what is typed
+        std::string view;              // is opened before the order begins
         std::vector<float> numbers;
         float length = 0;  // seconds
     };

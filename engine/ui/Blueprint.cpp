@@ -77,6 +77,7 @@ constexpr ObjectAttribute kObjectAttributes[] = {
     {"margin", &SetRect<&RectPlacement::margin>},
     {"x", [](Blueprint& object, std::string_view text) { return FromText(text, object.rect.offset.x); }},
     {"y", [](Blueprint& object, std::string_view text) { return FromText(text, object.rect.offset.y); }},
+    {"shrinks", &SetRect<&RectPlacement::shrinks>},
     {"pivot", &SetOptionalRect<&RectPlacement::pivot>},
     {"grow", &SetOptional<&Blueprint::grow>},
     {"min", &SetOptional<&Blueprint::minSize>},
@@ -325,7 +326,7 @@ Blueprint& Blueprint::Slot(Blueprint** around) {
             for (const auto& child : object->children) {
                 if (child->isSlot) {
                     if (around) *around = object;
-                    return child->Slot(around);
+                    return child->Slot();
                 }
                 next.push_back(child.get());
             }

@@ -16,14 +16,15 @@ struct RectPlacement {
     std::optional<float> width, height;
     std::optional<Vector2> anchorMin, anchorMax;
     std::optional<Vector2> pivot;
-    Edges margin;    // from the edges of the parent inwards
-    Vector2 offset;  // x and y, on top of all that
+    Edges margin;          // from the edges of the parent inwards
+    Vector2 offset;        // x and y, on top of all that
+    bool shrinks = false;  // in a small window, although it has a size
 
     /// Whether the object stands at a place of its own, and not in the order of a group.
     bool IsFree() const { return anchorMin.has_value(); }
-    /// Whether the template leaves the size to the content.
-    bool FitsWidth() const { return IsFree() && !width && anchorMin->x == anchorMax->x; }
-    bool FitsHeight() const { return IsFree() && !height && anchorMin->y == anchorMax->y; }
+    /// Whether the size is the content's, or the given one as far as the screen has room for it.
+    bool FitsWidth() const { return IsFree() && (!width || shrinks) && anchorMin->x == anchorMax->x; }
+    bool FitsHeight() const { return IsFree() && (!height || shrinks) && anchorMin->y == anchorMax->y; }
     void ApplyTo(RectTransform& rect) const;
 };
 
@@ -56,7 +57,8 @@ struct Blueprint {
 
     /// Here or below; a path of names.
     Blueprint* Find(std::string_view path);
-    /// Where added children go: the innermost slot, or here. `around` becomes the object that the slot stands in.
+    /// Where added children go: the innermost slot, or here. `around` becomes the object that the outermost one
+    /// stands in.
     Blueprint& Slot(Blueprint** around = nullptr);
 };
 

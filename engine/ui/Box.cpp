@@ -22,6 +22,18 @@ void Box::SetFace(std::optional<Color> face) {
     Change();
 }
 
+void Box::SetAccent(std::optional<Color> accent) {
+    if (accent == accent_) return;
+    accent_ = accent;
+    Change();
+}
+
+Color Box::Face() const {
+    for (const Box* below = looks_.accent && !face_ ? Ground() : nullptr; below; below = below->Ground())
+        if (below->accent_) return *below->accent_;
+    return looks_.face;
+}
+
 void Box::Change() {
     if (skin_.empty()) return;  // its name is still to come
     looks_ = Skin::Find(skin_, variant_);
@@ -44,6 +56,7 @@ void Box::Join(CanvasWalk& walk) {
 
 void Box::Paint(Painter& painter, Vector2 size) {
     Skin skin = looks_;
+    skin.face = Face();
     for (Color* color : {&skin.face, &skin.lipColor, &skin.rimColor})
         *color = {color->r * tint_.r, color->g * tint_.g, color->b * tint_.b, color->a * tint_.a};
     skin.Paint(painter, {0, 0, size.x, size.y}, sink_);
@@ -53,6 +66,7 @@ const Registered<Box> kBox{"Box",
                            {{"skin", &Box::SetSkin},
                             {"variant", &Box::SetVariant},
                             {"face", [](Box& box, Color color) { box.SetFace(color); }},
+                            {"accent", [](Box& box, Color color) { box.SetAccent(color); }},
                             {"tint", &Box::SetTint},
                             {"touch", &Box::SetTakesTouches}}};
 

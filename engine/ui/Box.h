@@ -21,6 +21,10 @@ public:
     /// Takes the place of the skin's own colour; none gives it back.
     void SetFace(std::optional<Color> face);
     const Skin& Looks() const { return looks_; }
+    /// The colour of headers, chosen tabs and the like on this box.
+    void SetAccent(std::optional<Color> accent);
+    /// The colour of the face as it is seen.
+    Color Face() const;
 
     /// How far the face is pressed into its lip.
     float Sink() const { return sink_; }
@@ -32,7 +36,7 @@ private:
     void Change();
 
     std::string skin_, variant_;
-    std::optional<Color> face_;
+    std::optional<Color> face_, accent_;
     Skin looks_;
     float sink_ = 0;
 };

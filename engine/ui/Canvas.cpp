@@ -212,8 +212,13 @@ void Canvas::Collect() {
 
 void Canvas::RepaintOn(const Box& box) {
     if (treeChanged_) return;  // the walk to come finds what stands on it
+    const auto standsOnIt = [&](const Graphic& graphic) {
+        const Box* ground = graphic.Ground();
+        while (ground && ground != &box) ground = ground->Ground();
+        return ground != nullptr;
+    };
     for (const Entry& entry : entries_)
-        if (entry.graphic && entry.graphic->ground_ == &box) entry.graphic->Repaint();
+        if (entry.graphic && standsOnIt(*entry.graphic)) entry.graphic->Repaint();
 }
 
 // A frame

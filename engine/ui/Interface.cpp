@@ -5,6 +5,7 @@
 #include "engine/device/Window.h"
 #include "engine/paint/Atlas.h"
 #include "engine/paint/PaintPass.h"
+#include "engine/render/Light.h"
 #include "engine/render/MeshLibrary.h"
 #include "engine/render/MeshPicture.h"
 #include "engine/render/Renderer.h"
@@ -21,7 +22,7 @@ struct Layer {
     Subscription drawing;
 
     explicit Layer(Pass when) {
-        drawing = Renderer::Join(when, [this](const PassView& view) { Interface::Draw(batch, view.toClip); });
+        drawing = Renderer::Join(when, [this](const PassView& view) { Interface::Draw(batch, view); });
     }
 };
 
@@ -101,12 +102,16 @@ void Interface::Update() {
     state.screen.batch.Clear();
     state.world.batch.Clear();
     for (const Canvas* canvas : state.canvases)
-        if (canvas->IsOwnLayer()) state.LayerOf(canvas->WhereIsIt()).batch.Add(canvas->batch_.Vertices(), {});
+        if (canvas->IsOwnLayer()) state.LayerOf(canvas->WhereIsIt()).batch.Add(canvas->batch_);
 }
 
 const PaintBatch& Interface::Batch(Canvas::Space space) { return Get().LayerOf(space).batch; }
 Atlas& Interface::Atlas() { return Get().atlas; }
-void Interface::Draw(const PaintBatch& batch, const Matrix4& toClip) { Get().pass.Draw(batch, toClip); }
+void Interface::Draw(const PaintBatch& batch, const PassView& view) {
+    const Light& light = Light::Main();
+    Get().pass.Draw(batch, view.toClip,
+                    {view.focus, light.haze, light.hazeStart * view.sight, light.hazeEnd * view.sight});
+}
 
 CanvasPart* Interface::Hit(Vector2 pixel) {
     const auto& canvases = Get().canvases;

@@ -4,6 +4,7 @@
 namespace engine {
 
 class Atlas;
+struct PassView;
 
 /// All canvases together. An interface that does not change is neither laid out nor painted, and costs a glance at the
 /// place of each thing on it.
@@ -22,7 +23,7 @@ public:
     /// With every picture and letter that the batches show.
     static engine::Atlas& Atlas();
     /// Draws one more batch of pictures and letters, inside a pass of the renderer.
-    static void Draw(const PaintBatch& batch, const Matrix4& toClip);
+    static void Draw(const PaintBatch& batch, const PassView& view);
 
     /// The topmost part under a pixel that takes touches; none where the map shows.
     static CanvasPart* Hit(Vector2 pixel);

@@ -21,6 +21,18 @@ constexpr auto kStyle = [](Label& label, std::decay_t<decltype(std::declval<Text
 }  // namespace
 
 void Label::SetText(std::string_view text) {
+    languageChange_.End();
+    Write(text);
+}
+
+void Label::SetCaption(const Caption& caption) {
+    SetText(caption.text);
+    if (caption.term.empty()) return;
+    languageChange_ = Caption::Changed().Subscribe(
+        [this, term = caption.term] { Write(Caption::Find(term).value_or(std::string())); });
+}
+
+void Label::Write(std::string_view text) {
     if (layout_.Set(text, style_)) MarkRoomChanged();
 }
 
@@ -116,12 +128,12 @@ void Label::Paint(Painter& painter, Vector2 size) {
     if (outlineColor_) paint.outlineColor = outlineColor_->WithAlpha(outlineColor_->a * alpha_);
     if (shadow_) paint.shadow = {0, -2};
     for (const Box* ground = Ground(); ground && !paint.surface; ground = ground->Ground())
-        if (ground->Looks().face.a == 1) paint.surface = ground->Looks().face;
+        if (ground->Face().a == 1) paint.surface = ground->Face();
     painter.Text(layout_, {0, 0}, paint);
 }
 
 const Registered<Label> kLabel{"Label",
-                               {{"text", &Label::SetText},
+                               {{"text", &Label::SetCaption},
                                 {"size", kStyle<&TextStyle::size>},
                                 {"face", kStyle<&TextStyle::face>},
                                 {"align", kStyle<&TextStyle::align>},

@@ -4,6 +4,7 @@
 #include <string_view>
 
 #include "engine/text/TextLayout.h"
+#include "engine/ui/Caption.h"
 #include "engine/ui/Graphic.h"
 #include "engine/ui/Layout.h"
 
@@ -14,6 +15,8 @@ class Label final : public Graphic, public LayoutItem {
 public:
     const std::string& Text() const { return layout_.Text(); }
     void SetText(std::string_view text);
+    /// Follows the player's language from here on, until it gets another text.
+    void SetCaption(const Caption& caption);
 
     const TextStyle& Style() const { return style_; }
     void SetStyle(const TextStyle& style);
@@ -45,9 +48,11 @@ public:
 private:
     std::optional<Vector2> PlaceOf(Vector2 pixel) const;
     void Paint(Painter& painter, Vector2 size) override;
+    void Write(std::string_view text);
     void MarkRoomChanged();
 
     TextLayout layout_;
+    Subscription languageChange_;
     TextStyle style_;
     std::optional<Color> color_;
     float alpha_ = 1, outline_ = 0;

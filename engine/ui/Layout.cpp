@@ -1,5 +1,6 @@
 #include "engine/ui/Layout.h"
 
+#include <cmath>
 #include <utility>
 
 #include "engine/scene/SceneObject.h"
@@ -139,13 +140,22 @@ void ContentFitter::Set(bool width, bool height) {
     height_ = height;
     if (IsActiveAndEnabled()) Layout::MarkDirty(Transform());
 }
+void ContentFitter::SetMostHeight(float share) {
+    if (share == std::exchange(mostHeight_, share)) return;
+    if (IsActiveAndEnabled()) Layout::MarkDirty(Transform());
+}
+
+float ContentFitter::RoomOnScreen(Axis axis) const {
+    const Canvas* canvas = Layout::IsArranged(Transform()) ? nullptr : Transform().FindCanvas();
+    if (!canvas || canvas->WhereIsIt() != Canvas::Space::Screen) return INFINITY;
+    const Vector2 screen = canvas->Root().Transform().Size();
+    const float room = Along(axis, screen) - 2 * kScreenEdge;
+    return axis == Axis::Vertical ? std::min(room, screen.y * mostHeight_) : room;
+}
+
 void ContentFitter::Fit(Axis axis) {
     if (!Fits(axis)) return;
-    float length = Layout::Measure(Transform(), axis).preferred;
-    const Canvas* canvas = insideScreen_ ? Transform().FindCanvas() : nullptr;
-    if (canvas && canvas->WhereIsIt() == Canvas::Space::Screen) {
-        length = std::min(length, Along(axis, canvas->Root().Transform().Size()) - 2 * kScreenEdge);
-    }
+    const float length = std::min(Layout::Measure(Transform(), axis).preferred, RoomOnScreen(axis));
     if (axis == Axis::Horizontal) {
         Transform().SetWidth(length);
     } else {

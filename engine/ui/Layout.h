@@ -58,6 +58,9 @@ public:
     /// How many rectangles have been arranged since the start.
     static int ArrangedCount();
 
+    /// Whether a group or a list gives the object its place.
+    static bool IsArranged(const RectTransform& rect) { return ArrangerAbove(rect) != nullptr; }
+
     // The rectangle tells these.
     static void OnResized(RectTransform& rect);
     static void OnGone(RectTransform& rect);
@@ -102,12 +105,13 @@ private:
     bool ignored_ = false;
 };
 
-/// Gives its object the size that the content needs.
+/// Gives its object the size that the content needs, as far as the screen has room: a list in it scrolls then. The
+/// content of a list may be of any length.
 class ContentFitter final : public View {
 public:
     void Set(bool width, bool height);
-    /// Whether the object stays smaller than the screen, so that a list in it scrolls.
-    void SetInsideScreen(bool inside) { insideScreen_ = inside; }
+    /// The share of the screen's height that the object may take.
+    void SetMostHeight(float share);
     bool Fits(Axis axis) const { return axis == Axis::Horizontal ? width_ : height_; }
     /// At once, for one axis alone.
     void Fit(Axis axis);
@@ -116,7 +120,10 @@ public:
     void OnDisabled() override;
 
 private:
-    bool width_ = true, height_ = true, insideScreen_ = false;
+    float RoomOnScreen(Axis axis) const;
+
+    bool width_ = true, height_ = true;
+    float mostHeight_ = 1;
 };
 
 /// Arranges the children of its object.

@@ -15,6 +15,7 @@ constexpr float kWheelStep = 90;      // units a notch
 constexpr float kSlowdown = 0.135f;   // of a throw's speed, what is left after a second
 constexpr float kSlowest = 8;         // units a second
 constexpr float kReturnTime = 0.08f;  // in which the way back to an end shrinks to its third
+constexpr float kLeastHeight = 240;   // that other things leave to a list
 constexpr float kStretch = 0.55f;     // how far the content follows beyond its end
 
 float ShareLeft(float seconds, float time) { return std::exp(-seconds / time); }
@@ -28,10 +29,17 @@ void ScrollView::OnEnabled() {
     Enter(Transform());
 }
 
-Extent ScrollView::Measure(Axis axis, float) const { return {0, Layout::Measure(*content_, axis).preferred}; }
+Extent ScrollView::Measure(Axis axis, float) const {
+    const float all = Layout::Measure(*content_, axis).preferred;
+    return {axis == Axis::Vertical ? std::min(all, kLeastHeight) : 0, all};
+}
 
 void ScrollView::Arrange(Axis axis) {
-    if (auto* fitter = content_->Object().Get<ContentFitter>()) fitter->Fit(axis);
+    auto* fitter = content_->Object().Get<ContentFitter>();
+    if (!fitter) return;
+    if (axis == Axis::Horizontal || free_ || !fitter->Fits(axis)) return fitter->Fit(axis);
+    // The content fills the view, and lists inside it give way before it grows longer.
+    content_->SetHeight(std::max(Layout::Measure(*content_, axis).min, Transform().Height()));
 }
 
 Vector2 ScrollView::HiddenSize() const { return content_->Size() - Transform().Size(); }

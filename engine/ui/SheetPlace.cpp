@@ -27,6 +27,7 @@ void SheetPlace::Fit() {
     if (column == std::exchange(column_, column)) return;
 
     if (fitter_) fitter_->Set(false, !column);
+    if (fitter_) fitter_->SetMostHeight(most);
     const float side = column == Side::Left ? 0 : column == Side::Right ? 1 : 0.5f;
     Transform().SetPivot(column ? Vector2{side, 0} : pivot_);
     Transform().SetAnchors(column ? Vector2{side, 0} : anchorMin_, column ? Vector2{side, 1} : anchorMax_);
@@ -34,6 +35,6 @@ void SheetPlace::Fit() {
     Transform().SetAnchoredPosition({});
 }
 
-const Registered<SheetPlace> kSheetPlace{"SheetPlace", {{"width", &SheetPlace::width}}};
+const Registered<SheetPlace> kSheetPlace{"SheetPlace", {{"width", &SheetPlace::width}, {"most", &SheetPlace::most}}};
 
 }  // namespace engine

@@ -11,7 +11,8 @@ public:
     /// Where the columns of all sheets stand; on the right without a word.
     static void SetSide(Side side);
 
-    float width = 456;  // of the column
+    float width = 456;    // of the column
+    float most = 0.667f;  // of a high window's height
 
     void OnCreated() override;
     void OnEnabled() override { Fit(); }

@@ -34,6 +34,7 @@ bool SetRadius(Skin& skin, std::string_view text) {
 
 constexpr Attribute kAttributes[] = {
     {"face", kSet<&Skin::face>},
+    {"accent", kSet<&Skin::accent>},
     {"bottom", kSetOptional<&Skin::bottom>},
     {"radius", &SetRadius},
     {"lip", kSet<&Skin::lip>},

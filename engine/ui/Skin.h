@@ -13,6 +13,7 @@ struct TemplateText;
 /// is made from, and in the end itself.
 struct Skin {
     Color face;
+    bool accent = false;          // the face takes the accent of the surface that it stands on, if that has one
     std::optional<Color> bottom;  // the face runs into this colour
     Corners radius;               // never more than half of the smaller side
     float lip = 0;                // height of the lip below the face

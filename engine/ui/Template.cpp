@@ -36,6 +36,20 @@ public:
         DefineLooks();
     }
 
+    /// Answers whether there were any.
+    bool ReadChangedFiles() {
+        const Files now = FindFiles();
+        bool changed = false;
+        for (const auto& [file, time] : now) {
+            const auto known = files_.find(file);
+            if (known != files_.end() && known->second == time) continue;
+            Read(file, Resources::Text(file).value_or(""));
+            changed = true;
+        }
+        files_ = now;
+        return changed;
+    }
+
     const Blueprint& Find(std::string_view name) {
         const auto found = blueprints_.find(name);
         if (found != blueprints_.end()) return *found->second;
@@ -45,17 +59,22 @@ public:
     const TemplateText& Text() const { return text_; }
 
 private:
-    Library() {
-        const std::filesystem::path folder = Resources::Folder() / kFolder;
-        std::vector<std::string> files;
-        std::error_code error;
-        for (const auto& entry : std::filesystem::recursive_directory_iterator(folder, error))
-            if (entry.path().extension() == kExtension)
-                files.push_back(std::filesystem::relative(entry.path(), Resources::Folder()).generic_string());
-        if (files.empty()) Log::Error("There are no templates in " + folder.string());
-        std::ranges::sort(files);
-        for (const std::string& file : files) text_.Read(file, Resources::Text(file).value_or(""));
+    using Files = std::map<std::string, std::filesystem::file_time_type>;
+
+    Library() : files_(FindFiles()) {
+        if (files_.empty()) Log::Error("There are no templates in " + (Resources::Folder() / kFolder).string());
+        for (const auto& [file, time] : files_) text_.Read(file, Resources::Text(file).value_or(""));
         DefineLooks();
+    }
+
+    static Files FindFiles() {
+        Files files;
+        std::error_code error;
+        for (const auto& entry : std::filesystem::recursive_directory_iterator(Resources::Folder() / kFolder, error))
+            if (entry.path().extension() == kExtension)
+                files[std::filesystem::relative(entry.path(), Resources::Folder()).generic_string()] =
+                    entry.last_write_time(error);
+        return files;
     }
 
     void DefineLooks() const {
@@ -63,6 +82,7 @@ private:
         Animation::Define(text_);
     }
 
+    Files files_;  // with the times of their last changes
     TemplateText text_;
     std::map<std::string, std::unique_ptr<Blueprint>, std::less<>> blueprints_;
     std::vector<std::unique_ptr<Blueprint>> outdated_;  // objects may still be copied by them
@@ -102,8 +122,6 @@ private:
         if (plan.rect.FitsWidth() || plan.rect.FitsHeight()) {
             auto* fitter = object.Add<ContentFitter>();
             fitter->Set(plan.rect.FitsWidth(), plan.rect.FitsHeight());
-            // What is docked may be the content of a list, which is as long as it is.
-            fitter->SetInsideScreen(plan.rect.anchorMin == plan.rect.anchorMax);
         }
         if (plan.rect.width || plan.rect.height || plan.grow || plan.minSize || plan.rect.IsFree()) {
             auto* element = object.Add<LayoutElement>();
@@ -169,5 +187,14 @@ std::vector<std::string> Template::Names() {
 }
 
 void Template::Read(const std::string& file, std::string_view text) { Library::Get().Read(file, text); }
+
+void Template::ReadChangedFiles() {
+    if (Library::Get().ReadChangedFiles()) Changed().Raise();
+}
+
+Event<>& Template::Changed() {
+    static Event<> changed;
+    return changed;
+}
 
 }  // namespace engine

@@ -6,6 +6,7 @@
 #include <typeinfo>
 #include <vector>
 
+#include "engine/base/Event.h"
 #include "engine/scene/SceneObject.h"
 
 namespace engine {
@@ -35,6 +36,10 @@ public:
     static std::vector<std::string> Names();
     /// Takes templates from a text, as if it were the file of that name; what that said before is forgotten.
     static void Read(const std::string& file, std::string_view text);
+    /// Reads the files anew that have changed since they were read.
+    static void ReadChangedFiles();
+    /// Raised after that. What was built before stays as it is.
+    static Event<>& Changed();
 
 private:
     /// A template that lacks the component is broken: that is logged, and the object gets one, so that the game goes

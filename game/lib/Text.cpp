@@ -3,9 +3,11 @@
 #include <algorithm>
 #include <charconv>
 #include <map>
+#include <optional>
 #include <stdexcept>
 #include <vector>
 
+#include "engine/ui/Caption.h"
 #include "game/lib/Localisation.h"
 #include "game/lib/NumberFormat.h"
 #include "game/lib/StringExt.h"
@@ -73,6 +75,20 @@ std::string Write(const TextArgument& argument, std::string_view format) {
     if (isInteger) return FormatNumber(DecimalDigits::Of(argument.integer), format);
     return FormatNumber(argument.real, format.empty() ? "G" : format, argument.isFloat ? 7 : 15);
 }
+
+/// Templates name terms too: "@Button/Collect".
+struct Captions {
+    Captions() {
+        engine::Caption::SetSource([](std::string_view term) -> std::optional<std::string> {
+            if (!Localisation::Main().Has(term)) return {};
+            std::string text = T(term);
+            // Listens later than T, which has forgotten its texts by then.
+            static const engine::Subscription languageChanges =
+                Localisation::Main().onLanguageChanged.Subscribe([] { engine::Caption::Changed().Raise(); });
+            return text;
+        });
+    }
+} captions;
 
 }  // namespace
 

@@ -6,6 +6,7 @@
 #include "engine/input/Input.h"
 #include "engine/ui/Template.h"
 #include "game/content/GameRules.h"
+#include "game/entities/AppStateContext.h"
 #include "game/entities/CacheContext.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameEventsContext.h"
@@ -31,11 +32,17 @@ void UiController::OnCreated() {
     SceneSingleton::OnCreated();
     // The main controller comes first: a press of the back key that closes a view does not leave the game too.
     engine::Scenes::SetFrameOrder<UiController>(1);
+    MakeViews();
+    Listen(engine::Template::Changed(), [this] { FollowTemplates(); });
+}
+
+void UiController::MakeViews() {
     if (!views_) return;
     const std::vector<std::string> templates = engine::Template::Names();
     for (Screen* screen : Screens()) {
         if (*screen || !std::ranges::binary_search(templates, screen->Name())) continue;
         screen->Take(*engine::Template::Instantiate(screen->Name(), views_));
+        made_.push_back(screen);
     }
 }
 
@@ -46,7 +53,8 @@ std::vector<UiController::Screen*> UiController::Screens() const {
     return screens;
 }
 
-void UiController::OnStarted() {
+void UiController::PrepareViews() {
+    all_.clear();
     for (const Screen* screen : Screens())
         if (*screen) all_.emplace_back(screen->Get());
     for (const auto& view : all_) {
@@ -54,6 +62,20 @@ void UiController::OnStarted() {
         if (view != currentView_) view->Object().SetActive(false);
         view->OnGameInitializing();
     }
+}
+
+void UiController::FollowTemplates() {
+    const std::string shown = currentView_ ? currentView_->Object().Name() : sample_ ? sampleName_ : "";
+    if (currentView_) HideView(CurrentView(), nullptr, false);
+    for (const Screen* screen : std::exchange(made_, {}))
+        if (*screen) (*screen)->Object().DestroyNow();
+    MakeViews();
+    PrepareViews();
+    if (!shown.empty()) ShowByName(shown);
+}
+
+void UiController::OnStarted() {
+    PrepareViews();
     auto* loaded = Contexts::sharedInstance().gameEvents->GetGroup(GameEventsMatcher::GameLoadedEvent);
     Listen(loaded->OnEntityAdded, [this](auto&&...) { HideCurrent(); });
 }
@@ -119,6 +141,22 @@ bool UiController::ComesBack(const UiViewBehaviour* last, const UiViewBehaviour*
 
 void UiController::HideCurrent() {
     if (currentView_) HideView(CurrentView(), nullptr, true);
+}
+
+bool UiController::ShowByName(std::string_view name) {
+    if (Contexts::sharedInstance().appState->isLoading()) return false;
+    if (sample_) sample_->Destroy();
+    for (const Screen* screen : Screens()) {
+        if (!*screen || screen->Name() != name) continue;
+        ShowView(screen->Get());
+        return true;
+    }
+    if (!views_ || !std::ranges::binary_search(engine::Template::Names(), name)) return false;
+    HideCurrent();
+    sample_ = engine::Template::Instantiate(name, views_);
+    sample_->SetActive(true);
+    sampleName_ = name;
+    return true;
 }
 
 void UiController::ShowUnlessCurrent(UiViewBehaviour* view) {

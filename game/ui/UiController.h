@@ -69,6 +69,9 @@ public:
     void StopDelayedView();
     /// The panel that fits the selected cell.
     void ShowContextForSelectedLandView();
+    /// For a look at any view, or at a template that is none. Answers false before the game runs, and for a name that
+    /// nothing has.
+    bool ShowByName(std::string_view name);
     /// Start it on the controller.
     engine::Routine ShowAllOnce();
 
@@ -119,6 +122,12 @@ public:
 
 private:
     std::vector<Screen*> Screens() const;
+    /// Makes the views that the scene does not bring, once more if need be.
+    void MakeViews();
+    /// Those that are there wait for their turn.
+    void PrepareViews();
+    /// Somebody edits the templates beside the running game.
+    void FollowTemplates();
     void ShowUnlessCurrent(UiViewBehaviour* view);
     void HideIfCurrent(UiViewBehaviour* view);
     void ShowResourceProductionList(ResourceType category);
@@ -128,6 +137,9 @@ private:
 
     engine::Ref<engine::SceneObject> views_{this, "views", engine::kOptional};
     std::vector<engine::Handle<UiViewBehaviour>> all_;
+    std::vector<Screen*> made_;                   // by this class, from templates
+    engine::Handle<engine::SceneObject> sample_;  // of a template that is no view
+    std::string sampleName_;
     engine::Handle<UiViewBehaviour> currentView_, lastView_;
     engine::RoutineId delayedShow_;
     bool isPrewarming_ = false;

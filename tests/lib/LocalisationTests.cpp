@@ -72,15 +72,15 @@ TEST(Localisation, RefusesDamagedFiles) {
 
 bool IsPartOfTerm(char letter) { return std::isalnum(static_cast<unsigned char>(letter)) || letter == '/'; }
 
-/// Everything behind a quotation mark or an equals sign that looks like a term, "Label/ETA". One that ends in a slash
-/// begins the terms of a family.
+/// Everything behind a quotation mark, an equals sign or an "@" that looks like a term, "Label/ETA". One that ends in a
+/// slash begins the terms of a family.
 std::set<std::string> TermsIn(const std::filesystem::path& folder, const std::set<std::string>& families) {
     std::set<std::string> terms;
     for (const auto& file : std::filesystem::recursive_directory_iterator(folder)) {
         std::stringstream content;
         if (file.is_regular_file()) content << std::ifstream(file.path()).rdbuf();
         const std::string text = content.str();
-        for (size_t at = 0; (at = text.find_first_of("\"=", at)) != std::string::npos;) {
+        for (size_t at = 0; (at = text.find_first_of("\"=@", at)) != std::string::npos;) {
             const size_t end = std::ranges::find_if_not(text.begin() + ++at, text.end(), IsPartOfTerm) - text.begin();
             const std::string term = text.substr(at, end - at);
             const size_t slash = term.find('/');

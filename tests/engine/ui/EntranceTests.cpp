@@ -84,7 +84,7 @@ TEST_F(EntranceTests, TheFootOfAPopupStandsInThePopup) {
     const SceneObject* popup = test->Find("popup");
     EXPECT_EQ(test->Find("foot"), nullptr);
     EXPECT_TRUE(popup->Find("foot"));
-    EXPECT_TRUE(popup->Find("body/text"));
+    EXPECT_TRUE(popup->Find("body/content/text"));
 }
 
 }  // namespace

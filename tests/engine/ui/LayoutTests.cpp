@@ -119,6 +119,51 @@ TEST_F(LayoutTest, ARectangleFollowsItsParentFromItsAnchors) {
     EXPECT_EQ(child->AnchoredPosition(), anchored);
 }
 
+/// However much they hold: the body scrolls, and header and main action stay where one can reach them.
+TEST_F(LayoutTest, SheetsAndPopupsStayInsideTheWindow) {
+    std::string views = "Card9: Column\n";
+    for (int i = 0; i < 9; ++i) views += "  Card h=150\n";
+    views += R"(
+FullSheet: Sheet("Farm", Food)
+  Card9
+  Foot
+    action: MainButton("Collect")
+FullPopup: PopupView("Daily", chest)
+  Tabs
+    Tab("All")
+  list: List
+    Card9
+  Foot
+    action: MainButton("Collect")
+)";
+    Template::Read("test.ui", views);
+    struct Case {
+        const char* view;
+        int width, height;
+    };
+    for (const auto& [name, width, height] :
+         {Case{"FullSheet", 720, 1280}, Case{"FullSheet", 1280, 720}, Case{"FullSheet", 540, 1200},
+          Case{"FullPopup", 720, 1280}, Case{"FullPopup", 1280, 720}, Case{"FullPopup", 540, 1200}}) {
+        Window::Main().Resize(width, height);
+        SceneObject* view = Template::Instantiate(name, canvas);
+        for (int i = 0; i < 3; ++i) RunFrame();
+        const Rect window{0, 0, static_cast<float>(width), static_cast<float>(height)};
+        for (const char* part : {"close", "action"}) {
+            const RectTransform* rect = nullptr;
+            view->ForEachInChildren<RectTransform>([&](RectTransform& one) {
+                if (one.Object().Name() == part) rect = &one;
+            });
+            ASSERT_NE(rect, nullptr);
+            const auto corners = rect->WorldCorners();
+            const std::string where = std::string(name) + "/" + part + " at " + std::to_string(width);
+            EXPECT_TRUE(window.Contains({corners[0].x, corners[0].y}) && window.Contains({corners[2].x, corners[2].y}))
+                << where << ": " << corners[0].x << " " << corners[0].y << " " << corners[2].x << " " << corners[2].y;
+            EXPECT_GT(corners[2].y - corners[0].y, 50) << where;
+        }
+        view->Destroy();
+    }
+}
+
 TEST_F(LayoutTest, AnUnchangedInterfaceCostsNothing) {
     SceneObject* test = Build(R"(
 Test: Screen("Settings", production)

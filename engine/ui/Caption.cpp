@@ -1,0 +1,36 @@
+#include "engine/ui/Caption.h"
+
+namespace engine {
+namespace {
+
+Caption::Source& TheSource() {
+    static Caption::Source source;
+    return source;
+}
+
+}  // namespace
+
+void Caption::SetSource(Source source) { TheSource() = std::move(source); }
+
+std::optional<std::string> Caption::Find(std::string_view term) {
+    return TheSource() ? TheSource()(term) : std::nullopt;
+}
+
+Event<>& Caption::Changed() {
+    static Event<> changed;
+    return changed;
+}
+
+bool FromText(std::string_view text, Caption& caption) {
+    if (!text.starts_with('@')) {
+        caption.text = text;
+        return true;
+    }
+    caption.term = text.substr(1);
+    std::optional<std::string> found = Caption::Find(caption.term);
+    if (!found) return false;
+    caption.text = std::move(*found);
+    return true;
+}
+
+}  // namespace engine
