@@ -3,7 +3,7 @@
 layout(location = 0) in uvec2 chunk;  // its first vertex, its instance
 
 uniform usamplerBuffer meshes;    // two texels a vertex: position and colour, normal and the colour to fade to
-uniform samplerBuffer instances;  // five texels an instance: three rows of its placement, _Color, _AddColor
+uniform samplerBuffer instances;  // five texels an instance: three rows of its placement, _Color, _AddColor and height
 uniform mat4 toClip, toShadowMap;
 uniform float lowestShown;  // whatever reaches lower is cut off there
 uniform float _SinTime2;      // the tide of what comes and goes
@@ -23,7 +23,10 @@ void main() {
     int instance = int(chunk.y) * 5;
     mat3x4 placement = mat3x4(texelFetch(instances, instance), texelFetch(instances, instance + 1),
                               texelFetch(instances, instance + 2));
-    position = vec4(uintBitsToFloat(first.xyz), 1) * placement;
+    vec4 more = texelFetch(instances, instance + 4);
+    vec3 own = uintBitsToFloat(first.xyz);
+    if (own.y > 0.0) own.y *= more.a;
+    position = vec4(own, 1) * placement;
     position.y = max(position.y, lowestShown);
     vec3 normal = normalize(vec4(uintBitsToFloat(second.xyz), 0) * placement);
 
@@ -34,7 +37,7 @@ void main() {
         color.rgb = mix(left.rgb, color.rgb, clamp(1.0 + _SinTime2 * turn, 0.0, 1.0));
     }
     paint = color.rgb * texelFetch(instances, instance + 3).rgb;
-    added = texelFetch(instances, instance + 4).rgb;
+    added = more.rgb;
     shade = mix(vec3(1), mix(ground, sky, normal.y * 0.5 + 0.5), color.a);
     sunshine = sun * max(0.0, dot(normal, toSun)) * color.a;
     vec3 tilt = mat3(toShadowMap) * normal;

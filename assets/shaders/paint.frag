@@ -1,12 +1,14 @@
 #version 330
 
 uniform sampler2D _Atlas;
+uniform vec3 _Haze;
 
 in vec2 vPlace;
 in vec4 vColor;
 flat in vec4 vRim;
 flat in vec4 vBox;
 flat in float vSoftness;
+in float vHaze;
 
 out vec4 pixel;
 
@@ -34,4 +36,5 @@ void main() {
     vec2 right = dFdx(vPlace), up = dFdy(vPlace);
     float unitsPerPixel = sqrt(abs(right.x * up.y - right.y * up.x));
     pixel = vBox.x > 0 ? Box(max(unitsPerPixel, 1e-6)) : Picture();
+    pixel.rgb = mix(pixel.rgb, _Haze * pixel.a, vHaze);
 }

@@ -10,7 +10,6 @@ namespace engine {
 namespace {
 
 constexpr double kFlickTime = 0.1;
-constexpr float kDragDistance = 0.15f;  // a tap trembles by less
 constexpr float kScalePerNotch = 0.15f;
 constexpr float kWheelSpeed = 14;  // the share of the rest that a second brings
 
@@ -98,7 +97,7 @@ void TransformGesture::OnEnabled() {
     if (WatchedSurface() == Surface::Map)
         whileEnabled_.push_back(Input::Wheel().Subscribe([this](Vector2 position, float notches) {
             wheelLeft_ += notches * kScalePerNotch;
-            center_ = position;
+            changedAt_ = position;
         }));
 }
 
@@ -127,7 +126,7 @@ Vector3 TransformGesture::OnPlane(Vector2 pixel) const {
 }
 
 void TransformGesture::OnMove(const Pointer& pointer) {
-    isDragging_ = isDragging_ || (HoldsEnough() && Input::Centimetres(pointer.travelled) > kDragDistance);
+    isDragging_ = isDragging_ || (HoldsEnough() && Input::Centimetres(pointer.travelled) > kTremor);
     if (!isDragging_) return;
     const Vector2 center = center_;
     const float spread = spread_;

@@ -14,6 +14,8 @@ namespace engine {
 class Gesture : public Component {
 public:
     enum class Surface { Object, Map };
+    /// A finger that rests or taps moves by less, one that drags by more: what has moved the map is no tap.
+    static constexpr float kTremor = 0.25f;
 
     explicit Gesture(Surface surface = Surface::Object) : surface_(surface) {}
 
@@ -45,7 +47,7 @@ class TapGesture final : public Gesture {
 public:
     using Gesture::Gesture;
     float timeLimit = 0.4f;
-    float distanceLimit = 0.4f;
+    float distanceLimit = kTremor;
     Event<Vector2 /*pixel*/> tapped;
 
 private:
@@ -59,7 +61,7 @@ class LongPressGesture final : public Gesture {
 public:
     using Gesture::Gesture;
     float timeToPress = 0.5f;
-    float distanceLimit = 0.4f;
+    float distanceLimit = kTremor;
     Event<Vector2 /*pixel*/> pressed;
 
     void OnFrame() override;

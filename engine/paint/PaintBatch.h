@@ -22,6 +22,10 @@ public:
     void Clear() { vertices_.clear(); }
     /// `clip` is in the units of the batch; only its x and y are looked at.
     void Add(std::span<const PaintVertex> vertices, const PaintPlace& place, const std::optional<Rect>& clip = {});
+    /// What stands in its place already.
+    void Add(const PaintBatch& other) {
+        vertices_.insert(vertices_.end(), other.vertices_.begin(), other.vertices_.end());
+    }
     std::span<const PaintVertex> Vertices() const { return vertices_; }
 
 private:

@@ -57,8 +57,8 @@ void PaintPass::SendIndices(size_t quads) {
                  GL_STATIC_DRAW);
 }
 
-void PaintPass::Draw(const PaintBatch& batch, const Matrix4& toClip) {
-    static const ParameterId kToClip("_ToClip");
+void PaintPass::Draw(const PaintBatch& batch, const Matrix4& toClip, const Haze& haze) {
+    static const ParameterId kToClip("_ToClip"), kFocus("_Focus"), kHaze("_Haze"), kHazeRange("_HazeRange");
     const std::span<const PaintVertex> vertices = batch.Vertices();
     if (vertices.empty()) return;
     if (!layout_) Make();
@@ -66,6 +66,9 @@ void PaintPass::Draw(const PaintBatch& batch, const Matrix4& toClip) {
     Shader& shader = Shader::Get("paint");
     shader.Use();
     shader.SetMatrix(kToClip, toClip);
+    shader.Set(kFocus, Vector4{haze.focus.x, haze.focus.y, haze.focus.z});
+    shader.Set(kHaze, Vector4{haze.color.r, haze.color.g, haze.color.b});
+    shader.Set(kHazeRange, Vector4{haze.start, haze.end});
     glActiveTexture(GL_TEXTURE0);
     atlas_.Bind();
     glBindVertexArray(layout_);

@@ -5,6 +5,13 @@
 
 namespace engine {
 
+/// What is far from the place that the camera looks at pales.
+struct Haze {
+    Vector3 focus;
+    Color color;
+    float start = 0, end = 0;  // distances; without an end there is none
+};
+
 /// Draws batches with the atlas that they were painted for: one draw call each. Needs a graphics context.
 class PaintPass {
 public:
@@ -14,7 +21,7 @@ public:
     ~PaintPass();
 
     /// `toClip` leads from the units of the batch to the picture.
-    void Draw(const PaintBatch& batch, const Matrix4& toClip);
+    void Draw(const PaintBatch& batch, const Matrix4& toClip, const Haze& haze = {});
 
 private:
     void Make();

@@ -22,15 +22,28 @@ Collider* Collider::Hit(const Ray& ray, float farthest, std::string_view layer) 
     Collider* hit = nullptr;
     for (Collider* collider : ActiveColliders()) {
         if (collider->Object().Layer() != layer) continue;
-        const float distance = collider->DistanceAlong(ray);
-        if (distance < 0 || distance > farthest) continue;
-        farthest = distance;
-        hit = collider;
+        for (const float distance : {collider->DistanceToPrism(ray), collider->DistanceToMesh(ray)}) {
+            if (distance < 0 || distance > farthest) continue;
+            farthest = distance;
+            hit = collider;
+        }
     }
     return hit;
 }
 
-float Collider::DistanceAlong(const Ray& ray) const {
+float Collider::DistanceToMesh(const Ray& ray) const {
+    const Mesh* mesh = mesh_ ? mesh_->CurrentMesh() : nullptr;
+    if (!mesh) return -1;
+    // Most meshes lie far beside the ray.
+    const Bounds bounds = mesh_->WorldBounds();
+    const Vector3 toCenter = bounds.center - ray.origin;
+    const Vector3 beside = toCenter - ray.direction * Dot(toCenter, ray.direction);
+    if (beside.Length() > bounds.extents.Length()) return -1;
+    const Matrix4 toMesh = mesh_->Object().LocalToWorld().Inverse();
+    return mesh->DistanceAlong({toMesh.TransformPoint(ray.origin), toMesh.TransformDirection(ray.direction)});
+}
+
+float Collider::DistanceToPrism(const Ray& ray) const {
     struct Slab {
         Vector3 across;
         float low, high;

@@ -5,8 +5,8 @@
 
 namespace engine {
 
-/// Shows a line through points of its object's space: a square bar as high as it is wide, with round joints, unlit.
-/// A line whose last point is its first one is closed.
+/// Shows a line through points of its object's space: a square bar as high as it is wide, mitred at the joints, unlit.
+/// It is made to be seen from above. A line whose last point is its first one is closed.
 class LineRenderer final : public MeshRenderer {
 public:
     void SetPoints(std::span<const Vector3> points);
@@ -14,6 +14,7 @@ public:
     void SetColor(Color color);
 
 private:
+    Vector3 EdgeAt(size_t point) const;
     void Rebuild();
 
     std::vector<Vector3> points_;

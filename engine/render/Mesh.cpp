@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/render/Camera.h"
 #include "engine/render/MeshStore.h"
 
 namespace engine {
@@ -32,6 +33,24 @@ Mesh::Mesh(std::span<const MeshVertex> vertices)
       chunkCount_(
           static_cast<uint32_t>((vertices.size() + MeshStore::kChunkVertices - 1) / MeshStore::kChunkVertices)) {
     firstChunk_ = MeshStore::Main().Add(vertices, chunkCount_);
+}
+
+float Mesh::DistanceAlong(const Ray& ray) const {
+    const std::span<const MeshVertex> vertices = MeshStore::Main().Chunks(firstChunk_, chunkCount_);
+    float nearest = -1;
+    for (size_t i = 0; i + 3 <= vertices.size(); i += 3) {
+        // Where the ray meets the triangle's plane, as shares of two of its edges.
+        const Vector3 a = vertices[i].position, ab = vertices[i + 1].position - a, ac = vertices[i + 2].position - a;
+        const Vector3 across = Cross(ray.direction, ac);
+        const float area = Dot(ab, across);
+        if (std::abs(area) < 1e-9f) continue;
+        const Vector3 toRay = ray.origin - a, turned = Cross(toRay, ab);
+        const float u = Dot(toRay, across) / area, v = Dot(ray.direction, turned) / area;
+        if (u < 0 || v < 0 || u + v > 1) continue;
+        const float distance = Dot(ac, turned) / area;
+        if (distance >= 0 && (nearest < 0 || distance < nearest)) nearest = distance;
+    }
+    return nearest;
 }
 
 Mesh::~Mesh() { MeshStore::Main().Remove(firstChunk_, chunkCount_); }

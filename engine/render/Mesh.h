@@ -29,6 +29,8 @@ struct Bounds {
     }
 };
 
+struct Ray;
+
 /// Flat triangles, three vertices each. They lie in the store that all meshes share, in chunks of one size.
 class Mesh {
 public:
@@ -38,6 +40,8 @@ public:
     ~Mesh();
 
     const Bounds& Box() const { return bounds_; }
+    /// How far along the ray its first triangle is hit; negative when none is.
+    float DistanceAlong(const Ray& ray) const;
     uint32_t FirstChunk() const { return firstChunk_; }
     uint32_t ChunkCount() const { return chunkCount_; }
 

@@ -14,9 +14,11 @@ public:
     explicit MeshRenderer(const Mesh* mesh = nullptr) { SetMesh(mesh); }
 
     void SetMesh(const Mesh* mesh);
+    const Mesh* CurrentMesh() const { return mesh_; }
     /// None is the usual one.
     void SetMaterial(std::shared_ptr<const Material> material) { material_ = std::move(material); }
-    /// The mesh shader multiplies the paint by "_Color" and adds "_AddColor" to what the light makes of it.
+    /// The mesh shader multiplies the paint by "_Color" and adds "_AddColor" to what the light makes of it. The fourth
+    /// part of "_AddColor" says how high the mesh is above its object's ground, 1 in full.
     void SetParameters(const ParameterBlock& parameters);
 
     /// In the world; all zero without a mesh.

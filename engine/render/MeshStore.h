@@ -17,6 +17,9 @@ public:
 
     /// Answers the first chunk.
     uint32_t Add(std::span<const MeshVertex> vertices, uint32_t chunkCount);
+    std::span<const MeshVertex> Chunks(uint32_t first, uint32_t count) const {
+        return std::span(vertices_).subspan(first * kChunkVertices, count * kChunkVertices);
+    }
     void Remove(uint32_t firstChunk, uint32_t chunkCount) { free_.push_back({firstChunk, chunkCount}); }
 
     /// Brings the graphics card's copy up to date and makes it the texture of this unit.

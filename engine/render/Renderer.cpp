@@ -78,7 +78,7 @@ void DrawWorld(const Camera& camera, RenderTarget& target, const PassView& pass,
     SetUpFor(Pass::World);
     glDepthMask(GL_TRUE);
     list.Draw(view);
-    RunPass(Pass::World, pass);
+    RunPass(Pass::World, {pass.width, pass.height, pass.toClip, focus, sight});
 }
 
 RenderTarget& DrawFrame(bool simply) {

@@ -19,6 +19,8 @@ enum class Pass {
 struct PassView {
     int width = 0, height = 0;  // of the picture, in pixels
     Matrix4 toClip;             // from the world; in Pass::Screen from pixels, with 0, 0 at the lower left
+    Vector3 focus;              // what the camera looks at
+    float sight = 0;            // how much farther off than usual the haze begins; 0 in passes without any
 };
 
 /// Draws the frames. Whoever has something to show joins one of the passes. A drawer finds the picture so far bound and

@@ -36,7 +36,7 @@ private:
         });
         batch_.Clear();
         for (const Entry& entry : entries_) entry.graphic->AddTo(batch_, camera);
-        Interface::Draw(batch_, view.toClip);
+        Interface::Draw(batch_, view);
     }
 
     std::vector<Entry> entries_;

@@ -1,6 +1,7 @@
 #include "game/view/CameraController.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/time/Clock.h"
 #include "engine/ui/Registered.h"
@@ -10,6 +11,7 @@
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
 #include "game/entities/RenderContext.h"
+#include "game/lib/MyGridMap.h"
 
 namespace game {
 
@@ -23,7 +25,7 @@ using engine::Vector3;
 namespace {
 
 constexpr float kLowest = 7, kHighest = 20;
-constexpr Vector3 kPivotMin{-30, 0, -28}, kPivotMax{30, 0, 22};
+constexpr float kBelowTheLand = 5.5f;  // so that its southern end is seen above a sheet
 constexpr float kSlowestSquared = 0.0001f;
 constexpr float kSlowdown = 0.8f;  // in a fixed step
 constexpr float kZoomTime = 0.6f;
@@ -72,10 +74,30 @@ void CameraController::Unhook(const engine::TransformGesture& gesture) {
     std::erase_if(hooked_, [&](const auto& hooked) { return hooked.first == &gesture; });
 }
 
+Vector3 CameraController::LookedAt() const { return OnGround(cam_->Get<Camera>()->ViewportRay({0.5f, 0.5f})); }
+
+Vector3 CameraController::WithinLand(Vector3 place) {
+    const Contexts& contexts = Contexts::sharedInstance();
+    if (contexts.game->hasTerrainData() && contexts.render->hasTerrainMap()) {
+        const Grid2<TerrainType>& terrain = contexts.game->terrainData().Data;
+        if (measured_ != terrain.Shape()) {
+            measured_ = terrain.Shape();
+            lowest_ = {INFINITY, 0, INFINITY};
+            highest_ = {-INFINITY, 0, -INFINITY};
+            for (const HexCoord cell : terrain.Points()) {
+                if (terrain[cell] == TerrainType::Ocean) continue;
+                const Vector3 land = contexts.render->terrainMap().Map->GridToWorld(cell);
+                lowest_ = {std::min(lowest_.x, land.x), 0, std::min(lowest_.z, land.z - kBelowTheLand)};
+                highest_ = {std::max(highest_.x, land.x), 0, std::max(highest_.z, land.z)};
+            }
+        }
+    }
+    return {std::clamp(place.x, lowest_.x, highest_.x), place.y, std::clamp(place.z, lowest_.z, highest_.z)};
+}
+
 void CameraController::MovePivot(Vector3 way) {
-    const Vector3 place = pivot_->LocalPosition() + way;
-    pivot_->SetLocalPosition(
-        {std::clamp(place.x, kPivotMin.x, kPivotMax.x), place.y, std::clamp(place.z, kPivotMin.z, kPivotMax.z)});
+    const Vector3 goal = LookedAt() + way;
+    pivot_->SetLocalPosition(pivot_->LocalPosition() + way + WithinLand(goal) - goal);
 }
 
 void CameraController::Pan(Vector3 change) {
@@ -88,6 +110,8 @@ void CameraController::Pan(Vector3 change) {
 
 void CameraController::Zoom(float scale, Vector2 pixel) {
     if (scale == 1) return;
+    moveTween_.Kill();
+    heightTween_.Kill();
     const Camera* camera = cam_->Get<Camera>();
     const Vector3 before = OnGround(camera->ScreenRay(pixel));
     const float z = cam_->LocalPosition().z;
@@ -116,8 +140,9 @@ void CameraController::ZoomToCastle(float time) {
 
 void CameraController::ZoomToPos(Vector3 position, float time) {
     moveTween_.Kill();
-    moveTween_ = Tween::Move(pivot_.Get(), position, time);
-    Tween::MoveLocal(cam_.Get(), camLocalBasePos_, time);
+    heightTween_.Kill();
+    moveTween_ = Tween::Move(pivot_.Get(), WithinLand(position), time);
+    heightTween_ = Tween::MoveLocal(cam_.Get(), camLocalBasePos_, time);
 }
 
 void CameraController::ZoomToCell(const GameEntity& cell, bool vOffset) {
@@ -128,8 +153,9 @@ void CameraController::ZoomToCell(const GameEntity& cell, bool vOffset) {
 
     const Vector3 shown = OnGround(cam_->Get<Camera>()->ViewportRay({0.5f, 0.75f}));
     moveTween_.Kill();
-    const Vector3 goal = position - shown + pivot_->Position();
-    moveTween_ = Tween::Move(pivot_.Get(), {goal.x, position.y, goal.z}, kZoomTime);
+    const Vector3 lookedAt = LookedAt(), goal = WithinLand(lookedAt + position - shown);
+    const Vector3 pivot = pivot_->Position() + goal - lookedAt;
+    moveTween_ = Tween::Move(pivot_.Get(), {pivot.x, position.y, pivot.z}, kZoomTime);
 }
 
 void CameraController::ZoomToSelectedCellWithVOffset() {

@@ -1,4 +1,5 @@
 #pragma once
+#include <memory>
 #include <vector>
 
 #include "engine/input/Gestures.h"
@@ -10,9 +11,11 @@
 namespace game {
 
 class GameEntity;
+class MyExplicitShape2;
 
 /// Moves the camera over the map. The pivot is the point of the ground that the camera looks at from its resting
 /// height; drags pan it. Pinches and the wheel change the camera's height, and what lies under the fingers stays there.
+/// The middle of the view never leaves the map's land, whoever moves the camera.
 class CameraController final : public SceneSingleton<CameraController, engine::View> {
 public:
     float PanSpeed = 200;  // the gesture counts in world units divided by this
@@ -30,6 +33,9 @@ public:
     /// Goes once around what it looks at.
     void Orbit360(float time);
 
+    /// The nearest place where the middle of the view may be.
+    engine::Vector3 WithinLand(engine::Vector3 place);
+
     /// Listens to a gesture until it is unhooked.
     void Hook(engine::TransformGesture& gesture);
     void Unhook(const engine::TransformGesture& gesture);
@@ -45,6 +51,8 @@ private:
     void Pan(engine::Vector3 change);
     void Zoom(float scale, engine::Vector2 pixel);
     void MovePivot(engine::Vector3 way);
+    /// The middle of the view, on the ground.
+    engine::Vector3 LookedAt() const;
     engine::Routine ShowCastleOnceThereIsAMap();
 
     engine::Ref<engine::SceneObject> pivot_{this, "Pivot"}, cam_{this, "Pivot/WorldCam"};
@@ -52,7 +60,10 @@ private:
     std::vector<std::pair<const engine::TransformGesture*, engine::Subscription>> hooked_;
     engine::Vector3 camLocalBasePos_;
     engine::Vector3 panSpeed_;  // a sixtieth of a second's way
-    engine::Tween moveTween_;
+    engine::Tween moveTween_, heightTween_;
+
+    std::shared_ptr<const MyExplicitShape2> measured_;  // the map whose land the limits hold
+    engine::Vector3 lowest_{-30, 0, -28}, highest_{30, 0, 22};
 };
 
 }  // namespace game

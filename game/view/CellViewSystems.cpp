@@ -11,42 +11,10 @@
 #include "game/entities/InputContext.h"
 #include "game/entities/RenderContext.h"
 #include "game/features/map/ConstructionExtension.h"
-#include "game/lib/GridExt.h"
 #include "game/lib/ObjectPool.h"
-#include "game/view/HexCell3D.h"
+#include "game/view/CellViewSystem.h"
 
 namespace game {
-namespace {
-
-HexCell3D* FindView(Contexts& contexts, HexCoord place) {
-    if (!contexts.render->hasTerrainRenderGrid()) return nullptr;
-    return GridExt::SafeGet(contexts.render->terrainRenderGrid().Grid, place).Get();
-}
-
-/// Brings the views of changed cells up to date.
-class CellViewSystem : public ReactiveSystem<GameEntity> {
-protected:
-    template <class... Matchers>
-    CellViewSystem(Contexts& contexts, const Matchers&... matchers)
-        : ReactiveSystem(std::make_unique<Collector<GameEntity>>(
-              std::vector<Trigger<GameEntity>>{{contexts.game->GetGroup(matchers), GroupEvent::AddedOrRemoved}...})),
-          contexts_(contexts) {}
-
-    virtual void Show(const GameEntity& cell, HexCell3D& view) = 0;
-
-private:
-    bool Filter(GameEntity& cell) override { return cell.isEnabled() && cell.hasPosition(); }
-
-    void React(std::span<GameEntity* const> cells) override {
-        for (const GameEntity* cell : cells) {
-            if (HexCell3D* view = FindView(contexts_, GridEntityExt::GetCellPosition(*cell))) Show(*cell, *view);
-        }
-    }
-
-    Contexts& contexts_;
-};
-
-}  // namespace
 
 class RenderBuildingSystem : public CellViewSystem {
 public:
@@ -209,10 +177,12 @@ private:
     }
 
     static void ShakeCamera() {
-        engine::Camera* camera = engine::Camera::Main();
-        if (!camera) return;
-        engine::Tween::Kill(&camera->Object(), engine::Tween::Leave::AtItsEnd);
-        engine::Tween::ShakePosition(&camera->Object(), {0.1f, 0.1f, 0}, 0.2f).Shake(30);
+        // The camera's own place belongs to the zoom.
+        const engine::Camera* camera = engine::Camera::Main();
+        engine::SceneObject* shaken = camera ? camera->Object().Parent() : nullptr;
+        if (!shaken) return;
+        engine::Tween::Kill(shaken, engine::Tween::Leave::AtItsEnd);
+        engine::Tween::ShakePosition(shaken, {0.1f, 0.1f, 0}, 0.2f).Shake(30);
     }
 };
 SYSTEM(RenderTileClaimedEffectSystem)

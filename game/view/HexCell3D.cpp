@@ -20,8 +20,8 @@ using engine::Tween;
 namespace {
 
 constexpr float kWaterLevel = -0.05f, kSelectedLift = 0.1f;
-constexpr float kRim = 0.17f;           // of a tile; its flank reaches far below
-constexpr float kTouchedAbove = 0.25f;  // the ground, where a roof or a tree is
+constexpr float kRim = 0.17f;  // of a tile; its flank reaches far below
+constexpr float kGrowTime = 0.4f;
 constexpr int kFlashFrames = 20;
 constexpr engine::Vector4 kSelectionColor{0.06f, 0.05f, 0.02f, 1}, kInvalidColor{0.2f, 0.08f, 0.08f, 0.2f},
     kDarkColor{0.5f, 0.5f, 0.5f, 0.5f};
@@ -39,6 +39,7 @@ const engine::Mesh* FindMesh(const std::string& name) {
 }  // namespace
 
 void HexCell3D::OnCreated() {
+    touch_->SetMesh(mesh_);
     Listen(mesh_->visibilityChanged, [this](bool visible) { VisibilityChanged(visible); });
 }
 
@@ -79,11 +80,18 @@ engine::Routine HexCell3D::UpdateMesh() {
     mesh_->SetMesh(FindMesh(DetermineMainAssetName()));
     hasMesh_ = true;
     TurnMesh();
-    touch_->SetHighest(StandsTall() ? kTouchedAbove : 0);
     SubscribeToWaterMovement();
     UpdateResourceSign();
+    growTween_.Kill();
+    SetGrown(isNew_ ? 0.1f : 1);
+    if (std::exchange(isNew_, false)) {
+        growTween_ = Tween::To(this, &HexCell3D::Grown, &HexCell3D::SetGrown, 1, kGrowTime);
+    }
+}
+
+void HexCell3D::SetGrown(float share) {
+    grown_ = share;
     UpdateShader();
-    ScaleIn();
 }
 
 /// Empty land is turned, so that no two neighbours look alike.
@@ -91,20 +99,6 @@ void HexCell3D::TurnMesh() {
     const bool isEmpty = building_ == BuildingType::Count && resource_ == ResourceType::Count && !IsHidden();
     const int steps = isEmpty ? (gridPos_.x * 2 + gridPos_.y * 3) % 6 : 0;
     mesh_->Object().SetLocalRotation(engine::Quaternion::AroundAxis({0, 1, 0}, static_cast<float>(steps) * 60));
-}
-
-/// Who taps a roof or a treetop means the cell that it stands on, not the one behind.
-bool HexCell3D::StandsTall() const {
-    const bool isWooded = terrain_ == TerrainType::Forest || terrain_ == TerrainType::Mountain;
-    return !IsHidden() && (isWooded || building_ != BuildingType::Count);
-}
-
-/// What stands on the ground grows out of it.
-void HexCell3D::ScaleIn() {
-    engine::SceneObject* tile = &mesh_->Object();
-    Tween::Kill(tile);
-    tile->SetLocalScale({1, 0.1f, 1});
-    Tween::Scale(tile, {1, 1, 1}, 0.4f).Id(this);
 }
 
 void HexCell3D::SubscribeToWaterMovement() {
@@ -121,6 +115,7 @@ void HexCell3D::SubscribeToWaterMovement() {
 void HexCell3D::SetType(game::TerrainType terrain) {
     if (terrain == terrain_) return;
     terrain_ = terrain;
+    isNew_ = hasMesh_ && isVisible_;
     ForgetMesh();
     const bool isWater = terrain == TerrainType::Water;
     baseHeight_ = isWater ? kWaterLevel : 0;
@@ -129,6 +124,7 @@ void HexCell3D::SetType(game::TerrainType terrain) {
 
 void HexCell3D::SetBuilding(game::BuildingType building) {
     building_ = building == BuildingType::Settlement ? BuildingType::Count : building;
+    isNew_ = hasMesh_ && isVisible_;
     ForgetMesh();
 }
 
@@ -164,7 +160,7 @@ void HexCell3D::SetInvalidBuildTarget(bool invalid) {
 void HexCell3D::UpdateShader() {
     if (!hasMesh_) return;
     const engine::Vector4 base = isSelected_ ? kSelectionColor : engine::Vector4{0, 0, 0, 1};
-    parameters_.Set(kAddColor, engine::Vector4{base.x + flash_, base.y + flash_, base.z + flash_, 1});
+    parameters_.Set(kAddColor, engine::Vector4{base.x + flash_, base.y + flash_, base.z + flash_, grown_});
     parameters_.Set(kColor, isInvalid_ ? kInvalidColor : isDarkened_ ? kDarkColor : engine::Vector4{1, 1, 1, 1});
     mesh_->SetParameters(parameters_);
 }
@@ -259,6 +255,7 @@ void HexCell3D::OnDisabled() { EndFlash(); }
 
 void HexCell3D::Reset() {
     KillMoveTween();
+    growTween_.Kill();
     Tween::Kill(this);
     StopRoutine(meshRoutine_);
     EndFlash();
@@ -269,7 +266,7 @@ void HexCell3D::Reset() {
     resource_ = ResourceType::Count;
     building_ = BuildingType::Count;
     terrain_ = TerrainType::Count;
-    isSelected_ = isDarkened_ = isInvalid_ = isVisible_ = hasMesh_ = false;
+    isSelected_ = isDarkened_ = isInvalid_ = isVisible_ = hasMesh_ = isNew_ = false;
     cellEntity_ = nullptr;
     elevation_ = 0;
 }

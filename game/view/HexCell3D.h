@@ -45,6 +45,7 @@ public:
     void SetHeight(float height);
     void SetToTargetHeight();
     void TweenToTargetHeight();
+    bool IsRising() const { return moveTween_.IsPlaying(); }
     /// Its place from now on; water lies a little lower.
     void RememberPosition();
 
@@ -67,8 +68,9 @@ private:
     void ForgetMesh();
     engine::Routine UpdateMesh();
     void TurnMesh();
-    bool StandsTall() const;
-    void ScaleIn();
+    float Grown() const { return grown_; }
+    /// How much of what stands on the ground has grown out of it.
+    void SetGrown(float share);
     void SubscribeToWaterMovement();
     void UpdateResourceSign();
     void UpdateShader();
@@ -91,9 +93,11 @@ private:
     game::TerrainType terrain_ = game::TerrainType::Count;
     ResourceType resource_ = ResourceType::Count;
     bool isSelected_ = false, isDarkened_ = false, isInvalid_ = false, isVisible_ = false, hasMesh_ = false;
+    bool isNew_ = false;  // something else stands here since the mesh was last seen
 
     float baseHeight_ = 0, elevation_ = 0;
-    engine::Tween moveTween_;
+    engine::Tween moveTween_, growTween_;
+    float grown_ = 1;
     engine::RoutineId meshRoutine_, flashRoutine_;
     int flashProgress_ = 0;  // frames
     float flash_ = 0;        // brightness added

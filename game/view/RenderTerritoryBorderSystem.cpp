@@ -1,3 +1,4 @@
+#include <algorithm>
 #include <unordered_set>
 
 #include "engine/base/Log.h"
@@ -9,6 +10,7 @@
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/lib/GridExt.h"
+#include "game/view/CellViewSystem.h"
 
 namespace game {
 
@@ -41,9 +43,18 @@ private:
         return GameMatcher::AllOf(GameMatcher::PlayerOwned, GameMatcher::Terrain, GameMatcher::Position);
     }
 
-    bool Filter(GameEntity&) override { return static_cast<bool>(lines_); }
+    bool Filter(GameEntity& cell) override { return lines_ && cell.hasPosition(); }
 
-    void React(std::span<GameEntity* const>) override {
+    void React(std::span<GameEntity* const> cells) override {
+        // A line around land that still rises would hang in the air.
+        const auto isRising = [this](const GameEntity* cell) {
+            const HexCell3D* view = FindView(contexts_, GridEntityExt::GetCellPosition(*cell));
+            return view && view->IsRising();
+        };
+        if (std::ranges::any_of(cells, isRising)) {
+            for (GameEntity* cell : cells) MarkDirty(*cell);
+            return;
+        }
         territory_.clear();
         for (const GameEntity* cell : land_->GetEntities()) territory_.insert(GridEntityExt::GetCellPosition(*cell));
         handled_.clear();

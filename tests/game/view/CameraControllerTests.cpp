@@ -65,7 +65,7 @@ TEST_F(CameraControllerTests, TheMapFollowsTheFingerAndGlidesOn) {
 
 TEST_F(CameraControllerTests, StaysOverTheMapAndBetweenItsHeights) {
     for (int i = 0; i < 12; ++i) Play("drag 700 640 20 640 0.1");
-    EXPECT_EQ(pivot->LocalPosition().x, 30);
+    EXPECT_NEAR(pivot->LocalPosition().x, 30, 0.001f);
     Wait(0.5f);
     pivot->SetLocalPosition({});
 
@@ -97,6 +97,10 @@ TEST_F(CameraControllerTests, MovesToPlaces) {
     Wait(0.3f);
     Play("drag 300 500 400 500 0.1\nwait 1.5");
     EXPECT_GT(pivot->LocalPosition().x, -8) << "a hand on the map ends the move";
+    rig->ZoomToPos({-8, 0, 3}, 1);
+    Wait(0.3f);
+    Play("pinch 300 480 200 400 0.2\nwait 1");
+    EXPECT_LT(rig->Cam().LocalPosition().y, 13) << "a pinch too";
 
     rig->Orbit360(1);
     Wait(0.5f);

@@ -9,6 +9,7 @@
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/EnumNames.h"
 #include "game/ui/ViewModelTools.h"
+#include "game/view/CameraController.h"
 #include "tests/Allocations.h"
 #include "tests/game/view/MapViewFixture.h"
 
@@ -239,7 +240,12 @@ TEST_F(MapViewTests, EveryCellOfEveryMapHasItsMesh) {
     for (int map = 0; map < 6; ++map) {
         Begin(map);
         Reveal();
-        camera->Find("WorldCam")->SetLocalPosition({0, 70, -20});
+        for (const GameEntity* cell : realm->contexts.game->GetGroup(GameMatcher::Terrain)->GetEntities()) {
+            if (cell->terrain().Type == TerrainType::Ocean) continue;
+            const Vector3 place = PlaceOf(GridEntityExt::GetCellPosition(*cell));
+            EXPECT_EQ(CameraController::Instance()->WithinLand(place), place) << "the camera cannot look at it";
+        }
+        camera->Find("Shaken/WorldCam")->SetLocalPosition({0, 70, -20});
         Camera::Main()->SetFieldOfView(120);
         Wait(0.1f);
         EXPECT_EQ(CountActive(), static_cast<int>(realm->contexts.game->terrainData().Data.Points().size()));
