@@ -240,11 +240,13 @@ TEST_F(MapViewTests, EveryCellOfEveryMapHasItsMesh) {
     for (int map = 0; map < 6; ++map) {
         Begin(map);
         Reveal();
+        Contexts::SetSharedInstance({std::shared_ptr<Contexts>(), &realm->contexts});
         for (const GameEntity* cell : realm->contexts.game->GetGroup(GameMatcher::Terrain)->GetEntities()) {
             if (cell->terrain().Type == TerrainType::Ocean) continue;
             const Vector3 place = PlaceOf(GridEntityExt::GetCellPosition(*cell));
             EXPECT_EQ(CameraController::Instance()->WithinLand(place), place) << "the camera cannot look at it";
         }
+        Contexts::SetSharedInstance(nullptr);
         camera->Find("Shaken/WorldCam")->SetLocalPosition({0, 70, -20});
         Camera::Main()->SetFieldOfView(120);
         Wait(0.1f);
