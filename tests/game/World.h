@@ -2,6 +2,7 @@
 #include <memory>
 #include <stdexcept>
 
+#include "engine/time/Clock.h"
 #include "game/app/SystemTree.h"
 #include "game/content/BalanceTools.h"
 #include "game/content/GameData.h"
@@ -21,6 +22,8 @@ namespace game {
 class World {
 public:
     explicit World(int mapId = 0) {
+        // The solver's results then come at the same frames in every run.
+        engine::Clock::Main().DriveByHand(engine::DateTimeOffset::FromUnixSeconds(1'700'000'000));
         BalanceTools::InitForContext(contexts);
         contexts.gameMetaState->SetMapCampaignNext(mapId);
         systems_ = SystemTree::Create(contexts);

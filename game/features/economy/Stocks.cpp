@@ -11,10 +11,25 @@
 #include "game/entities/GameContext.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/GridEntityExt.h"
+#include "game/entities/ResourceCollectorsContext.h"
 #include "game/features/economy/EconomyUtils.h"
+#include "game/features/economy/network/EconomyNetwork.h"
 #include "game/lib/ResourceTools.h"
 
 namespace game {
+namespace {
+
+/// A converter that is full and has nobody to deliver to needs other flows.
+void MarkAsFull(Contexts& contexts, GameEntity& cell) {
+    if (CellStateTools::HasAllCellStateFlags(cell, CellStates::OutputStorageFull)) return;
+    CellStateTools::AddCellStateFlags(cell, CellStates::OutputStorageFull);
+    if (!BalanceTools::IsConverter(GridEntityExt::GetBuildingType(&cell))) return;
+    const EconomyNetworkNode* node = EconomyNetworkNodeExtension::GetNodeWithbacklog(cell, contexts);
+    if (node && node->DoesNodeNotHaveActiveSinks())
+        contexts.resourceCollectors->isResourceCollectionScheduleDirty(true);
+}
+
+}  // namespace
 
 double EconomyUtils::SpendVirtualFromConcrete(double value, ResourceType type, ResourceList& stock) {
     double taken = 0;
@@ -71,7 +86,7 @@ double EconomyUtils::TryStoreInCell(Contexts& contexts, GameEntity& target, Reso
         const double limit = target.hasResourceLimitTable() ? target.resourceLimitTable().Max[type] : 0;
         if (limit > 0 && after >= limit) {
             if (!options.forceOverLimit) after = limit;
-            CellStateTools::AddCellStateFlags(target, CellStates::OutputStorageFull);
+            MarkAsFull(contexts, target);
             stored = after - before;
         } else {
             CellStateTools::RemoveCellStateFlags(target, CellStates::OutputStorageFull);

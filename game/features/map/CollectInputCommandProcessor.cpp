@@ -1,7 +1,10 @@
+#include "game/entities/CellStateTools.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
+#include "game/entities/ResourceCollectorsContext.h"
 #include "game/features/InputCommandProcessor.h"
 #include "game/features/economy/EconomyUtils.h"
+#include "game/features/economy/network/EconomyNetwork.h"
 
 namespace game {
 
@@ -22,8 +25,14 @@ private:
             if (product == ResourceType::Count) continue;
             ResourceList& stock = cell->resourceTable().Amount;
             if (!(stock[product] > 0)) return;  // the rest of this frame's commands go too
+            const bool wasFull = CellStateTools::HasAllCellStateFlags(*cell, CellStates::OutputStorageFull);
             stock.SetResource(product, EconomyUtils::TryStoreInCastle(contexts_, stock[product], product, place));
             cell->ReplaceResourceTable(cell->resourceTable());
+
+            // It works again, and no cart has known of it so far.
+            const EconomyNetworkNode* node = EconomyNetworkNodeExtension::GetNode(*cell, contexts_);
+            if (wasFull && node && node->Sinks.empty())
+                contexts_.resourceCollectors->isResourceCollectionScheduleDirty(true);
         }
     }
 };

@@ -15,7 +15,7 @@ constexpr double kTolerance = 1e-20;
 constexpr double kUnbounded = 1e20;  // with more, the library ends the process now and then
 constexpr int kStoppedByEvent = 5;
 
-/// Hands on what the library says, until it is silenced.
+/// Hands on the warnings and errors of the library, until it is silenced.
 class Messages : public CoinMessageHandler {
 public:
     explicit Messages(ClpModelHandle::Log log) : log_(std::move(log)) { setLogLevel(1); }
@@ -28,9 +28,9 @@ public:
 private:
     int print() override {
         const std::string_view text = messageBuffer();
+        if (currentMessage().severity() == 'I' || text.starts_with("Clp3006W")) return 0;
         const std::lock_guard lock(mutex_);
-        const bool isNoise = text.starts_with("Clp3006W");
-        if (log_ && !isNoise) log_(Format("CLP says {0} {1}", currentMessage().externalNumber(), text));
+        if (log_) log_(Format("CLP says {0} {1}", currentMessage().externalNumber(), text));
         return 0;
     }
 

@@ -23,7 +23,7 @@ constexpr std::array kPerturbModes{52, 100};
 constexpr int kMaxTries = static_cast<int>(kPresolveModes.size() * kScalingModes.size() * kPerturbModes.size());
 
 constexpr double kPrecision = 1e-20;       // less is nothing
-constexpr double kNegligibleShare = 0.01;  // of the smallest limit: an error that is simply cut off
+constexpr double kNegligibleShare = 0.01;  // of the smallest limit
 constexpr int kTimeoutSeconds = 15;
 constexpr double kSlowMilliseconds = 500;
 constexpr int kThreadTries = 10;
@@ -97,6 +97,21 @@ struct ClpRunner::Solve {
             if (!fits) return column;
         }
         return -1;
+    }
+
+    /// Puts all columns within their limits. Answers whether that changed nothing that matters.
+    bool CutOffSmallErrors() {
+        const LinearProgram& data = run.data;
+        double smallestLimit = LinearProgram::kUnlimited, largestError = 0;
+        for (int column = 0; column < data.Columns(); ++column) {
+            double& value = results.lastResultColumnResult[column];
+            if (std::isnan(value)) return false;
+            const double inside = std::min(std::max(value, data.varLl[column]), data.varUl[column]);
+            largestError = std::max(largestError, std::abs(value - inside));
+            if (data.varUl[column] > 0) smallestLimit = std::min(smallestLimit, data.varUl[column]);
+            value = inside;
+        }
+        return largestError < smallestLimit * kNegligibleShare;
     }
 
     std::string Settings() const {
@@ -252,12 +267,16 @@ int ClpRunner::EnsurePrecision(Solve& solve) {
     const int column = solve.FindImpreciseColumn();
     if (column < 0) return Optimal;
 
-    ReportImprecision(solve, column);
-    const int status = TryToFixOrIgnoreSmallErrors(solve, true);
-    return status == Optimal || status == Fatal ? status : TryToFixOrIgnoreSmallErrors(solve, false);
+    const std::string report = DescribeImprecision(solve, column);
+    if (solve.CutOffSmallErrors()) return Optimal;
+    errorLogger_(report, solve.tries == kMaxTries - 1);
+
+    const int status = Rerun(solve, true);
+    if (status == Optimal || status == Fatal) return status;
+    return solve.CutOffSmallErrors() ? Optimal : Rerun(solve, false);
 }
 
-void ClpRunner::ReportImprecision(const Solve& solve, int column) {
+std::string ClpRunner::DescribeImprecision(const Solve& solve, int column) const {
     const LinearProgram& data = solve.run.data;
     const std::vector<double>& values = solve.results.lastResultColumnResult;
     int smallest = column;
@@ -268,26 +287,13 @@ void ClpRunner::ReportImprecision(const Solve& solve, int column) {
     const bool isAbove = values[column] > data.varUl[column];
     const std::string amount = isAbove ? Format("UL: {0:e}", data.varUl[column] - values[column])
                                        : Format("LL: {0:e}", values[column] - data.varLl[column]);
-    errorLogger_("LP cprec " + solve.Settings() + solve.Times() + Format(" @ c{0} {1} ", column, amount) +
-                     Format("minres @c{0} {1:e} LL {2:e} UL {3:e}", smallest, std::abs(values[smallest]),
-                            data.varLl[smallest], data.varUl[smallest]),
-                 solve.tries == kMaxTries - 1);
+    return "LP cprec " + solve.Settings() + solve.Times() + Format(" @ c{0} {1} ", column, amount) +
+           Format("minres @c{0} {1:e} LL {2:e} UL {3:e}", smallest, std::abs(values[smallest]), data.varLl[smallest],
+                  data.varUl[smallest]);
 }
 
-int ClpRunner::TryToFixOrIgnoreSmallErrors(Solve& solve, bool primal) {
-    const LinearProgram& data = solve.run.data;
-    std::vector<double>& values = solve.results.lastResultColumnResult;
-    double smallestLimit = LinearProgram::kUnlimited, largestError = 0;
-    for (int column = 0; column < data.Columns(); ++column) {
-        if (data.varUl[column] > 0) smallestLimit = std::min(smallestLimit, data.varUl[column]);
-        const double inside = std::min(std::max(values[column], data.varLl[column]), data.varUl[column]);
-        const double error = std::abs(values[column] - inside);
-        if (!(error <= largestError)) largestError = error;  // also when it is no number
-        values[column] = inside;
-    }
-    if (largestError < smallestLimit * kNegligibleShare) return Optimal;
-
-    solve.model->SetColSolution(values);
+int ClpRunner::Rerun(Solve& solve, bool primal) {
+    solve.model->SetColSolution(solve.results.lastResultColumnResult);
     const int status = Execute(solve.model, primal ? &ClpModelHandle::Primal : &ClpModelHandle::Dual, "precision");
     if (status == Fatal) return status;
     solve.TakeColumns();

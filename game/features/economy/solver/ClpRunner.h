@@ -51,9 +51,10 @@ private:
     int RunCore(Run& run, Variant variant, const char* name, LinearProgramResultSet& results);
     int Try(Solve& solve);
     int EnsurePrecision(Solve& solve);
-    int TryToFixOrIgnoreSmallErrors(Solve& solve, bool primal);
+    /// Solves on from values that are almost right.
+    int Rerun(Solve& solve, bool primal);
     void ReportFailure(const Solve& solve, int status);
-    void ReportImprecision(const Solve& solve, int column);
+    std::string DescribeImprecision(const Solve& solve, int column) const;
     /// Lets the library work on a thread of its own. Fatal when it takes too long.
     int Execute(const Model& model, int (ClpModelHandle::*work)(), const char* scope);
 

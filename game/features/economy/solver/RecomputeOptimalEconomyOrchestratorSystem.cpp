@@ -1,0 +1,116 @@
+#include "game/features/economy/solver/RecomputeOptimalEconomyOrchestratorSystem.h"
+
+#include <stdexcept>
+
+#include "engine/base/Log.h"
+#include "engine/time/Clock.h"
+#include "game/app/System.h"
+#include "game/content/CellRules.h"
+#include "game/entities/AppStateContext.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/GameEventsContext.h"
+#include "game/entities/GridEntityExt.h"
+#include "game/entities/ResourceCollectorsContext.h"
+#include "game/features/economy/solver/EconomyWorker.h"
+#include "game/lib/Logger.h"
+#include "game/lib/MainThreadDispatcher.h"
+#include "game/lib/Text.h"
+
+namespace game {
+namespace {
+
+constexpr float kInterval = 15;
+constexpr int kWaits = 700;
+constexpr double kWaitSeconds = 0.1;
+
+}  // namespace
+
+RecomputeOptimalEconomyOrchestratorSystem::RecomputeOptimalEconomyOrchestratorSystem(Contexts& contexts)
+    : contexts_(contexts),
+      loading_(contexts.gameEvents->GetGroup(GameEventsMatcher::GameLoadedEvent)
+                   ->OnEntityAdded.Subscribe([this](GameEventsEntity&, int, void*) { isInitialSchedule_ = true; })) {}
+
+RecomputeOptimalEconomyOrchestratorSystem::~RecomputeOptimalEconomyOrchestratorSystem() = default;
+
+void RecomputeOptimalEconomyOrchestratorSystem::Initialize() {
+    worker_ = std::make_unique<EconomyWorker>(contexts_);
+    isInitialSchedule_ = true;
+    isGivenUp_ = false;
+}
+
+void RecomputeOptimalEconomyOrchestratorSystem::TearDown() { worker_.reset(); }
+
+void RecomputeOptimalEconomyOrchestratorSystem::Execute() {
+    AppStateContext& app = *contexts_.appState;
+    const bool isDirty = contexts_.resourceCollectors->isResourceCollectionScheduleDirty();
+    if (!isDirty && !worker_->IsOpen()) return;
+    if (app.isFastForwarding() || app.isLoading()) return;
+
+    if (isDirty && app.isForceImmediateSystemExecution()) return AskAndWait();
+    if (worker_->IsOpen()) {
+        // A run that must be repeatable gets each result in the frame after its request.
+        const bool isRepeatable = engine::Clock::Main().IsDrivenByHand();
+        if (isRepeatable ? WaitLong() : worker_->WaitForAnswer(0)) Apply();
+        return;
+    }
+    if (isInitialSchedule_) return AskAndWait();
+    Ask(engine::Clock::Main().IsDrivenByHand());
+}
+
+void RecomputeOptimalEconomyOrchestratorSystem::ExecuteForFastForward(float seconds) {
+    if (seconds <= 0) engine::Log::Information(Format("XXXX {0}", seconds));
+    AskAndWait(seconds);
+}
+
+void RecomputeOptimalEconomyOrchestratorSystem::Ask(bool isUrgent, std::optional<float> fastForwardSeconds) {
+    contexts_.resourceCollectors->isResourceCollectionScheduleDirty(false);
+    if (scaleOfSave_) worker_->SolverScale(*scaleOfSave_);
+    scaleOfSave_.reset();
+    isGivenUp_ = false;
+
+    EconomyWorker::Request request{fastForwardSeconds.has_value(), fastForwardSeconds.value_or(kInterval)};
+    request.isUrgent = isUrgent;
+    const GameEntity* selected = GridEntityExt::GetSelectedCellEntity(contexts_);
+    if (!request.isFastForward && selected && GridEntityExt::WantsOverloadTest(*selected))
+        request.overloadTestTarget = GridEntityExt::GetCellPosition(*selected);
+    worker_->Ask(request);
+}
+
+void RecomputeOptimalEconomyOrchestratorSystem::AskAndWait(std::optional<float> fastForwardSeconds) {
+    const engine::Clock& clock = engine::Clock::Main();
+    const double before = clock.SecondsSinceFrameBegan();
+    bool isAnswered = !worker_->IsOpen() || WaitLong();  // an older question: its answer is of no use now
+    if (isAnswered) {
+        Ask(true, fastForwardSeconds);
+        isAnswered = WaitLong();
+    }
+    if (isAnswered) {
+        Apply();
+        contexts_.appState->ReplaceSolverStats(worker_->SolverScale());
+    } else {
+        isGivenUp_ = true;
+        MainThreadDispatcher::Main().ProcessLogQueue();
+        Logger::Error("CRCS No result before timeout");
+        Logger::Exception(std::runtime_error("STUCK"));
+    }
+    isInitialSchedule_ = false;
+    const auto busy = static_cast<float>(clock.SecondsSinceFrameBegan() - before);
+    contexts_.appState->CreateEntity()->AddMainThreadWasBusySignal(busy);
+}
+
+bool RecomputeOptimalEconomyOrchestratorSystem::WaitLong() {
+    for (int i = 0; i < kWaits; ++i) {
+        if (worker_->WaitForAnswer(kWaitSeconds)) return true;
+        MainThreadDispatcher::Main().ProcessLogQueue();
+    }
+    return false;
+}
+
+void RecomputeOptimalEconomyOrchestratorSystem::Apply() {
+    if (!isGivenUp_) worker_->Result().ApplyToSimulation(contexts_);
+}
+
+SYSTEM(RecomputeOptimalEconomyOrchestratorSystem)
+
+}  // namespace game
