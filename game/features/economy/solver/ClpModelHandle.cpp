@@ -28,7 +28,9 @@ public:
 private:
     int print() override {
         const std::string_view text = messageBuffer();
-        if (currentMessage().severity() == 'I' || text.starts_with("Clp3006W")) return 0;
+        const bool isNoise = currentMessage().severity() == 'I' || text.starts_with("Clp3002W") /* empty */ ||
+                             text.starts_with("Clp3006W") /* tiny values */;
+        if (isNoise) return 0;
         const std::lock_guard lock(mutex_);
         if (log_) log_(Format("CLP says {0} {1}", currentMessage().externalNumber(), text));
         return 0;
@@ -112,6 +114,8 @@ std::span<const double> ClpModelHandle::GetColSolution() const {
     return {native_->model.getColSolution(), static_cast<size_t>(native_->model.numberColumns())};
 }
 void ClpModelHandle::SetColSolution(std::span<const double> values) { native_->model.setColSolution(values.data()); }
+
+void ClpModelHandle::StartAnew() { native_->model.allSlackBasis(true); }
 
 std::span<const unsigned char> ClpModelHandle::StatusArray() const {
     const size_t size = native_->model.numberColumns() + native_->model.numberRows();

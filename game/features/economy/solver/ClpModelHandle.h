@@ -41,6 +41,8 @@ public:
     int NumberIterations() const;
     std::span<const double> GetColSolution() const;
     void SetColSolution(std::span<const double> values);
+    /// Forgets what earlier calls and the start values have led to.
+    void StartAnew();
     /// How each column, then each row stands in the basis.
     std::span<const unsigned char> StatusArray() const;
     void CopyinStatus(std::span<const unsigned char> status);

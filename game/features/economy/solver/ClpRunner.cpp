@@ -217,6 +217,7 @@ int ClpRunner::RunCore(Run& run, Variant variant, const char* name, LinearProgra
         isWorthALine |= status != Optimal || solve.watch.Seconds() * 1000 > kSlowMilliseconds;
         if (status == Optimal || status == Fatal || ++solve.tries == kMaxTries) break;
         solve.UseSettings(solve.tries + offset);
+        solve.model->StartAnew();  // the last solution may be what it stumbles over
     }
 
     if (status == Optimal) {

@@ -44,7 +44,7 @@ void RecomputeOptimalEconomyOrchestratorSystem::TearDown() { worker_.reset(); }
 void RecomputeOptimalEconomyOrchestratorSystem::Execute() {
     AppStateContext& app = *contexts_.appState;
     const bool isDirty = contexts_.resourceCollectors->isResourceCollectionScheduleDirty();
-    if (!isDirty && !worker_->IsOpen()) return;
+    if (!worker_ || (!isDirty && !worker_->IsOpen())) return;
     if (app.isFastForwarding() || app.isLoading()) return;
 
     if (isDirty && app.isForceImmediateSystemExecution()) return AskAndWait();
