@@ -211,7 +211,9 @@ void Canvas::Collect() {
 }
 
 void Canvas::RepaintOn(const Box& box) {
-    if (treeChanged_) return;  // the walk to come finds what stands on it
+    if (treeChanged_) {  // what stands on it may have gone or come since the last walk
+        return box.Object().ForEachInChildren<Graphic>([](Graphic& graphic) { graphic.Repaint(); });
+    }
     const auto standsOnIt = [&](const Graphic& graphic) {
         const Box* ground = graphic.Ground();
         while (ground && ground != &box) ground = ground->Ground();

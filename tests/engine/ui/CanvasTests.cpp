@@ -45,6 +45,20 @@ TEST_F(CanvasTest, ItsUnitsFitTheScreenAsTheMatchSays) {
     }
 }
 
+TEST_F(CanvasTest, TextsTakeTheColoursOfTheirBoxAlsoWhileThingsComeAndGo) {
+    SceneObject* test = Build(R"(
+Test: Area w=200 h=200 + Box(go)
+  other: Area w=10 h=10 off
+  text: Label(Text)
+)");
+    const auto textColor = [] { return Interface::Batch(Canvas::Space::Screen).Vertices().back().color; };
+    const uint32_t before = textColor();
+    test->Find("other")->SetActive(true);
+    test->Get<Box>()->SetVariant("disabled");
+    RunFrame();
+    EXPECT_NE(textColor(), before);
+}
+
 TEST_F(CanvasTest, AnOwnSortingOrderLiftsAPartOverItsNeighbours) {
     SceneObject* test = Build(R"(
 Test: Area
