@@ -68,7 +68,10 @@ void TechTreePage::AddLine(const TechTreeLayout::Place& from, const TechTreeLayo
 void TechTreePage::ColorLines() {
     for (const Line& line : links_) {
         const bool isOpen = !TechStateTools::HasMissingDependencies(Contexts::sharedInstance(), line.to);
-        for (const auto& piece : line.pieces) piece->SetVariant(isOpen ? "open" : "");
+        for (const auto& piece : line.pieces) {
+            piece->SetVariant(isOpen ? "open" : "");
+            if (isOpen) piece->Object().SetSiblingIndex(lines_->ChildCount() - 1);  // over the dark ones
+        }
     }
 }
 
