@@ -58,7 +58,8 @@ bool EconomyResolver::Do(bool maximumProductionSurplus, float intervalSeconds, H
         lpOutputMessage_ += error.what();
         Report("CartSchedError");
     }
-    if (!lpOutputMessage_.empty()) Logger::Debug(lpOutputMessage_);
+    // The solver sums up only what was slow or needed several tries.
+    if (lpOutputMessage_.find("LP(") != std::string::npos) Logger::Debug(lpOutputMessage_);
     return true;
 }
 

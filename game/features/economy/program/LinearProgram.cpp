@@ -85,12 +85,17 @@ double LinearProgram::ScaleDown(double scale, double extraScale) {
 
     double divisor = extraScale * scale;
     if (largest / divisor > kLargestScaledLimit) divisor *= largest / divisor / kLargestScaledLimit;
-    Multiply(1 / divisor);
-    return 1 / divisor;
+    const double factor = 1 / divisor;
+    Multiply(factor);
+    for (LinearProgramResultSet* result : {&nbl, &nblOverloadTest, &nblInputBottleneck, &nblOutputBottleneck, &bl})
+        result->ScaleDown(factor);
+    return factor;
 }
 
 void LinearProgram::ScaleUp(double factor) {
-    if (factor != 1) Multiply(1 / factor);
+    Multiply(1 / factor);
+    for (LinearProgramResultSet* result : {&nbl, &nblOverloadTest, &nblInputBottleneck, &nblOutputBottleneck, &bl})
+        result->ScaleUp(factor);
 }
 
 void LinearProgram::Multiply(double factor) {
@@ -103,8 +108,6 @@ void LinearProgram::Multiply(double factor) {
             entry.result *= factor;
         }
     }
-    for (LinearProgramResultSet* result : {&nbl, &nblOverloadTest, &nblInputBottleneck, &nblOutputBottleneck, &bl})
-        result->Scale(factor);
 }
 
 void LinearProgram::ApplyPatch(LinearProgramPatch& patch) {

@@ -62,6 +62,7 @@ public:
     LinearProgramResultSet nbl, nblOverloadTest, nblInputBottleneck, nblOutputBottleneck, bl;
 
 private:
+    /// All limits, and what the variants found.
     void Multiply(double factor);
 };
 

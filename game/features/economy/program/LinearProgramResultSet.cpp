@@ -8,10 +8,21 @@ void LinearProgramResultSet::Setup(int columns, int rows) {
     lastResultColumnResult.assign(values, 0);
     resultStatusData.assign(states, 0);
     hasValidResult = false;
+    factor_ = 0;
 }
 
-void LinearProgramResultSet::Scale(double factor) {
-    for (double& value : lastResultColumnResult) value *= factor;
+void LinearProgramResultSet::ScaleDown(double factor) {
+    if (factor == factor_) {
+        lastResultColumnResult = solverNumbers_;
+    } else {
+        for (double& value : lastResultColumnResult) value *= factor;
+    }
+}
+
+void LinearProgramResultSet::ScaleUp(double factor) {
+    solverNumbers_ = lastResultColumnResult;
+    factor_ = factor;
+    for (double& value : lastResultColumnResult) value /= factor;
 }
 
 }  // namespace game

@@ -7,7 +7,8 @@ namespace game {
 
 /// The last solution of a problem. The next solve of the same problem starts from it, and is skipped when nothing has
 /// changed.
-struct LinearProgramResultSet {
+class LinearProgramResultSet {
+public:
     std::vector<double> lastResultColumnResult;  // one value for each column
     std::vector<uint8_t> resultStatusData;       // the solver's status of each column, then of each row
     bool hasValidResult = false;                 // whether the status is that of a solution
@@ -17,9 +18,17 @@ struct LinearProgramResultSet {
 
     /// Makes room. The last solution stays, as long as it is large enough to begin with.
     void Setup(int columns, int rows);
-    void Scale(double factor);
+
+    // The numbers that the solver found are kept beside the amounts, so that the same problem finds the very same ones.
+    void ScaleDown(double factor);
+    void ScaleUp(double factor);
+
     /// Whether these are the values of that very problem.
     bool Solves(uint64_t hash) const { return hasValidResult && isHashKnown && problemHash == hash; }
+
+private:
+    std::vector<double> solverNumbers_;
+    double factor_ = 0;  // between the two; 0 when there are none
 };
 
 }  // namespace game

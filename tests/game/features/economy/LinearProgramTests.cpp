@@ -55,5 +55,15 @@ TEST_F(LinearProgramTests, TheLargestLimitSetsTheScale) {
     }
 }
 
+TEST_F(LinearProgramTests, TheSameScaleGivesTheSolverItsOwnNumbersBack) {
+    const std::vector<double> found{0.1, 1.0 / 3, 12345.678};
+    const double factor = program.ScaleDown(0.01, 7.1);
+    program.nbl.lastResultColumnResult = found;
+    program.ScaleUp(factor);
+    EXPECT_DOUBLE_EQ(program.nbl.lastResultColumnResult[0], 0.1 * 0.071);
+    program.ScaleDown(0.01, 7.1);
+    EXPECT_EQ(program.nbl.lastResultColumnResult, found);
+}
+
 }  // namespace
 }  // namespace game
