@@ -26,7 +26,7 @@ private:
         if (arrows_.empty()) return;
         batch_.Clear();
         for (WorldSpaceArrow* arrow : arrows_) arrow->AddTo(batch_);
-        engine::Interface::Draw(batch_, view.toClip);
+        engine::Interface::Draw(batch_, view);
     }
 
     std::vector<WorldSpaceArrow*> arrows_;

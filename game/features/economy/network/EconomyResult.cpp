@@ -23,7 +23,7 @@ using ResourceSet = std::set<ResourceType>;
 /// Each cart of a home gets the trip of its number. A home has as many carts as trips; those beyond have nothing to do.
 void ApplyToCarts(GameContext& game, const EconomyResult& result) {
     std::set<HexCoord, decltype([](HexCoord a, HexCoord b) { return a.x != b.x ? a.x < b.x : a.y < b.y; })> homes;
-    for (const auto& [home, trips] : result.CollectorSchedule) {
+    for (const auto& [home, trips] : *result.CollectorSchedule) {
         if (trips.empty()) continue;
         const HexCoord place = result.WithBacklog.Buildings[home].Position;
         const int count = static_cast<int>(trips.size());
@@ -36,8 +36,7 @@ void ApplyToCarts(GameContext& game, const EconomyResult& result) {
             if (id >= 0 && id < count) isThere[id] = true;
         }
         for (int id = 0; id < count; ++id) {
-            if (!isThere[id])
-                ResourceCollectorExtensions::CreateResourceCollector(game, place, id, 0);
+            if (!isThere[id]) ResourceCollectorExtensions::CreateResourceCollector(game, place, id, 0);
         }
 
         GameEntity& cell = *GridEntityExt::GetGridEntity(game, place);
@@ -199,7 +198,7 @@ void ApplyToEconomy(Contexts& contexts, const EconomyResult& result) {
 void EconomyResult::Clear() {
     WithoutBacklog.Clear();
     WithBacklog.Clear();
-    CollectorSchedule.clear();
+    CollectorSchedule.reset();
     Success = false;
 }
 
@@ -214,7 +213,7 @@ void EconomyResult::ApplyToSimulation(Contexts& contexts) const {
     applied.Data->WithoutBacklog.CopyFromAndRemapToOtherContext(WithoutBacklog, contexts);
     applied.Data->Success = true;
 
-    ApplyToCarts(*contexts.game, *this);
+    if (CollectorSchedule) ApplyToCarts(*contexts.game, *this);
     ApplyToEconomy(contexts, *applied.Data);
     collectors.ReplaceResourceTransportEconomyResult(applied);
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <vector>
 
 #include "game/entities/GameComponents.h"
@@ -15,8 +16,9 @@ class EconomyResult {
 public:
     EconomyNetwork WithoutBacklog;  // what is made anew each second; empty for time away
     EconomyNetwork WithBacklog;     // and what leaves the stocks besides
-    /// By home, the building's place in WithBacklog: the trips of its carts, each by the cart's spawn id.
-    OrderedMap<int, std::vector<ResourceCollectorJobList>> CollectorSchedule;
+    /// By home, the building's place in WithBacklog: the trips of its carts, each by the cart's spawn id. Without a
+    /// schedule the carts keep the trips that they have.
+    std::optional<OrderedMap<int, std::vector<ResourceCollectorJobList>>> CollectorSchedule;
     bool Success = false;
 
     void Clear();

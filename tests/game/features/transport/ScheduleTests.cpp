@@ -1,4 +1,4 @@
-#include "game/features/economy/network/EconomyNetwork.h"
+#include "game/features/economy/network/EconomyResult.h"
 #include "game/features/transport/PathCacheExt.h"
 #include "game/features/transport/ResourceCollectorSchedule.h"
 #include "tests/game/features/transport/Roads.h"
@@ -122,6 +122,17 @@ TEST_F(Schedules, CartsDriveFromTradingPostToTradingPost) {
         ASSERT_EQ(rounds.size(), 1u);
         EXPECT_THAT(rounds[0].Route, testing::UnorderedElementsAre(stops[i - 1], stops[i]));
     }
+}
+
+TEST_F(Schedules, WithoutOneCartsKeepTheirRounds) {
+    GameEntity& home = BuildHome({-2, 0}, 2);
+    EconomyResult result;
+    result.Success = true;
+    result.ApplyToSimulation(contexts);
+    EXPECT_EQ(home.resourceCollectorHome().Limit, 2);
+    result.CollectorSchedule.emplace();
+    result.ApplyToSimulation(contexts);
+    EXPECT_EQ(home.resourceCollectorHome().Limit, 0);
 }
 
 /// Ten minutes of a small kingdom.
