@@ -311,7 +311,7 @@ double JsonValue::AsDouble() const {
 float JsonValue::AsFloat() const {
     constexpr double kMax = std::numeric_limits<float>::max();
     const double value = AsDouble();
-    return static_cast<float>(std::isinf(value) ? value : std::max(-kMax, std::min(value, kMax)));
+    return static_cast<float>(std::isfinite(value) ? std::clamp(value, -kMax, kMax) : value);
 }
 
 std::string_view JsonValue::AsString() const {

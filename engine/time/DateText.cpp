@@ -3,6 +3,7 @@
 #include <charconv>
 #include <chrono>
 #include <cstdio>
+#include <limits>
 
 namespace engine {
 namespace {
@@ -30,7 +31,7 @@ public:
         if (ok_) std::from_chars(digits.data(), digits.data() + digits.size(), number);
         ok_ = ok_ && number <= limit;
         text_.remove_prefix(digits.size());
-        return number;
+        return ok_ ? number : 0;
     }
     /// ".25" as ticks; 0 when there is none. Digits below a tick are dropped.
     int64_t Fraction() {
@@ -54,6 +55,10 @@ private:
 }  // namespace
 
 std::string ToText(DateTimeOffset time) {
+    constexpr int64_t kEnd = (kDaysTo1970 + 2932897) * kTicksPerDay;  // of the year 9999
+    const auto isInRange = [](int64_t ticks) { return ticks >= 0 && ticks < kEnd; };
+    if (!isInRange(time.utcTicks)) time = {time.utcTicks < 0 ? 0 : kEnd - 1, 0};
+    if (!isInRange(time.utcTicks + time.offsetMinutes * kTicksPerMinute)) time.offsetMinutes = 0;
     const DateTimeOffset::Fields local = time.Local();
     const int offset = std::abs(time.offsetMinutes);
     char text[64];
@@ -116,9 +121,9 @@ std::string ToText(TimeSpan span) {
 std::optional<TimeSpan> ParseTimeSpan(std::string_view text) {
     Reader reader(text);
     const bool negative = reader.Take('-');
-    int64_t ticks = 0;
+    uint64_t ticks = 0;
     if (const size_t point = reader.Rest().find('.'); point < reader.Rest().find(':')) {
-        ticks = reader.Number(1, 8, 10'675'198) * kTicksPerDay;
+        ticks = reader.Number(1, 8, 10'675'199) * kTicksPerDay;
         reader.Expect('.');
     }
     ticks += reader.Number(1, 2, 23) * 60 * kTicksPerMinute;
@@ -126,8 +131,9 @@ std::optional<TimeSpan> ParseTimeSpan(std::string_view text) {
     ticks += reader.Number(2, 2, 59) * kTicksPerMinute;
     reader.Expect(':');
     ticks += reader.Number(2, 2, 59) * TimeSpan::kTicksPerSecond + reader.Fraction();
-    if (!reader.IsDone()) return std::nullopt;
-    return TimeSpan{negative ? -ticks : ticks};
+    const uint64_t most = static_cast<uint64_t>(std::numeric_limits<int64_t>::max()) + negative;
+    if (!reader.IsDone() || ticks > most) return std::nullopt;
+    return TimeSpan{static_cast<int64_t>(negative ? 0 - ticks : ticks)};
 }
 
 }  // namespace engine

@@ -2,6 +2,7 @@
 
 #include <chrono>
 #include <cmath>
+#include <limits>
 
 namespace engine {
 namespace {
@@ -14,7 +15,16 @@ constexpr int64_t kUnixStartSeconds = -int64_t{kFirstDay.time_since_epoch().coun
 
 }  // namespace
 
-TimeSpan TimeSpan::FromSeconds(double seconds) { return {std::llround(seconds * kTicksPerSecond)}; }
+/// What no span can hold, such as infinity, becomes the longest one.
+TimeSpan TimeSpan::FromSeconds(double seconds) {
+    const double ticks = seconds * kTicksPerSecond;
+    if (std::isnan(ticks)) return {};
+    constexpr double kBeyond = 0x1p63;
+    if (std::abs(ticks) >= kBeyond) {
+        return {ticks > 0 ? std::numeric_limits<int64_t>::max() : -std::numeric_limits<int64_t>::max()};
+    }
+    return {std::llround(ticks)};
+}
 
 DateTimeOffset DateTimeOffset::FromUnixSeconds(int64_t seconds) {
     return {(seconds + kUnixStartSeconds) * TimeSpan::kTicksPerSecond, 0};

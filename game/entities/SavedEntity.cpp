@@ -32,7 +32,8 @@ void AddGlobalBoost(SavedEntity& entity) {
 // What the components of very old saves have become.
 void AddPresent(SavedEntity& entity, const GlobalCartCapacityBoost& old) {
     AddGlobalBoost(entity);
-    Add(entity, GameComponentsLookup::CartCapacityBoost, CartCapacityBoost{old.Multiplier, {old.BuildingType}});
+    Add(entity, GameComponentsLookup::CartCapacityBoost,
+        CartCapacityBoost{old.Multiplier, {old.BuildingType}, ResourceType::Count});
 }
 void AddPresent(SavedEntity& entity, const GlobalPrestigeBoost& old) {
     AddGlobalBoost(entity);
@@ -76,24 +77,24 @@ int SavedEntity::IndexIn(const ContextInfo& context, const Component& component)
     return index;
 }
 
-void SavedEntity::AddTo(Entity& entity, int index, const Component& component) {
+void SavedEntity::AddTo(Entity& entity, int index, const Component& component, bool isTaken) {
+    const auto report = [&] {
+        Logger::Error("The save holds a second " + std::string(component.info->name) + ", left out of " +
+                      entity.ToString());
+    };
+    if (isTaken || entity.HasComponent(index)) return report();
     void* values = component.values ? entity.CreateComponent(index) : nullptr;
     if (values) component.info->copy(component.values.get(), values);
     try {
         entity.AddComponent(index, values);
-    } catch (const EntityAlreadyHasComponentException&) {
-        ReportDuplicate(component, entity);
     } catch (const EntityIndexException&) {
-        ReportDuplicate(component, entity);
+        if (entity.HasComponent(index)) throw;  // it was added, and one of those who were told failed
+        report();
     }
 }
 
-void SavedEntity::ReportDuplicate(const Component& component, const Entity& entity) {
-    Logger::Error("The save holds a second " + std::string(component.info->name) + ", left out of " +
-                  entity.ToString());
-}
-
 void Form<SavedEntity>::Write(RecordWriter& writer, const SavedEntity& entity) {
+    writer.Count();
     writer.json.BeginArray();
     for (const Component& component : entity.components) {
         if (component.values) {

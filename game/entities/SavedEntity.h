@@ -30,19 +30,14 @@ public:
             const int index = IndexIn(context.contextInfo(), component);
             const bool isTaken =
                 context.contextInfo().components[index].isUnique && context.GetGroup(index)->count() > 0;
-            if (isTaken) {
-                ReportDuplicate(component, *entity);
-            } else {
-                AddTo(*entity, index, component);
-            }
+            AddTo(*entity, index, component, isTaken);
         }
         return entity;
     }
 
 private:
     static int IndexIn(const ContextInfo& context, const Component& component);
-    static void AddTo(Entity& entity, int index, const Component& component);
-    static void ReportDuplicate(const Component& component, const Entity& entity);
+    static void AddTo(Entity& entity, int index, const Component& component, bool isTaken);
 };
 
 /// [{"Data":3,"$version":"1","$type":"Code.Features.Level"}, ...]; a flag is whole in its first place and a reference

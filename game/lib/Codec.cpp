@@ -9,6 +9,7 @@ namespace game {
 using engine::JsonValue;
 
 void RecordWriter::WriteRecord(const Schema& schema, const void* record, bool tagged) {
+    Count();
     json.BeginObject();
     for (const Schema::Member& member : schema.members_) {
         json.Key(member.key);
@@ -35,14 +36,13 @@ void RecordWriter::WriteSubclass(const Schema& base, const std::type_info& type,
 }
 
 bool RecordWriter::BeginShared(const void* object) {
-    const int id = static_cast<int>(shared_.size()) + 1;
-    const auto [place, isNew] = shared_.try_emplace(object, Place{id, json.Size(), 0, json.Depth(), false});
+    const auto [place, isNew] = shared_.try_emplace(object, Place{count_, json.Size(), 0, json.Depth(), false});
     if (isNew) return true;
     if (place->second.end == 0) throw std::logic_error("A record that contains itself cannot be stored");
     place->second.metAgain = true;
     json.BeginObject();
     json.Key("$ref");
-    json.String(std::to_string(place->second.id));
+    json.String(std::to_string(place->second.number));
     json.EndObject();
     return false;
 }
@@ -51,10 +51,17 @@ void RecordWriter::EndShared(const void* object) { shared_.at(object).end = json
 
 std::string RecordWriter::Finish() {
     const std::string text = json.Finish();
-    std::vector<std::pair<size_t, std::string>> insertions;
+    std::vector<Place> places;
     for (const auto& [object, place] : shared_) {
-        if (!place.metAgain) continue;
-        const std::string id = (indented_ ? "\"$id\": \"" : "\"$id\":\"") + std::to_string(place.id) + '"';
+        if (place.metAgain) places.push_back(place);
+    }
+    if (places.empty()) return text;
+
+    // Of several that end together, the one that began last is the innermost.
+    std::ranges::sort(places, std::greater(), &Place::begin);
+    std::vector<std::pair<size_t, std::string>> insertions;
+    for (const Place& place : places) {
+        const std::string id = (indented_ ? "\"$id\": \"" : "\"$id\":\"") + std::to_string(place.number) + '"';
         const size_t begin = text.find_first_not_of(", \n", place.begin);
         if (text[begin] == '[') {
             insertions.emplace_back(begin, indented_ ? "{\"$content\": " : "{\"$content\":");
@@ -65,7 +72,6 @@ std::string RecordWriter::Finish() {
         const std::string blanks = indented_ ? '\n' + std::string(4 * static_cast<size_t>(place.depth + 1), ' ') : "";
         insertions.emplace_back(last + 1, (text[last] == '{' ? "" : ",") + blanks + id);
     }
-    if (insertions.empty()) return text;
 
     std::ranges::stable_sort(insertions, {}, &std::pair<size_t, std::string>::first);
     std::string marked;
@@ -78,9 +84,9 @@ std::string RecordWriter::Finish() {
     return marked.append(text, from);
 }
 
-// Every value may become a large record, and references may repeat a few more.
+// Records are larger than their texts, and references may repeat a few more.
 RecordReader::RecordReader(const engine::JsonDocument& document)
-    : bytesLeft_((size_t{16} << 20) + size_t{512} * document.Root().End()) {
+    : bytesLeft_(std::min(size_t{1} << 30, (size_t{16} << 20) + size_t{128} * document.Root().End())) {
     for (const JsonValue& object : document.Marked()) {
         const JsonValue id = object.Find("$id");
         if (id.GetKind() != JsonValue::Kind::String) continue;
@@ -173,6 +179,7 @@ std::shared_ptr<void> RecordReader::ReadSubclass(JsonValue from, const Schema& b
     };
     const auto subclass = std::ranges::find_if(base.subclasses_, isIt);
     if (subclass == base.subclasses_.end()) from.Fail("no such class can stand here");
+    Claim(from, 1, subclass->size);
     void* whole = nullptr;
     std::shared_ptr<void> object = subclass->make(whole);
     ReadRecord(from, subclass->describe(), whole);

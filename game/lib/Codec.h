@@ -54,9 +54,11 @@ public:
     /// `whole` is the object of the class `type`; it gets its tag unless it is the base itself.
     void WriteSubclass(const Schema& base, const std::type_info& type, const void* whole);
 
+    /// Every record, list and map has a number, in the order in which they are written, the root 0.
+    void Count() { ++count_; }
     /// An object that may stand in several places is written between these two: whole in the first place, where it gets
-    /// an "$id" once it is met again, and as {"$ref": id} in the others. There BeginShared answers false, and nothing
-    /// else is written.
+    /// its number as "$id" once it is met again, and as {"$ref": number} in the others. There BeginShared answers false,
+    /// and nothing else is written.
     bool BeginShared(const void* object);
     void EndShared(const void* object);
 
@@ -66,12 +68,13 @@ public:
 private:
     /// Where an object stands in the text; `end` is 0 while it is being written.
     struct Place {
-        int id;
+        int number;
         size_t begin, end;
         int depth;
         bool metAgain;
     };
     bool indented_;
+    int count_ = 0;
     std::unordered_map<const void*, Place> shared_;
 };
 
@@ -101,7 +104,7 @@ public:
     /// null when nothing refers to it. A value read as another type makes another object.
     std::shared_ptr<void>* Shared(engine::JsonValue from, const Codec& type);
 
-    /// Called before elements are made: a small hostile text must not fill the memory.
+    /// Called before elements and objects are made: a small hostile text must not fill the memory.
     void Claim(engine::JsonValue from, size_t count, size_t bytesEach);
 
 private:

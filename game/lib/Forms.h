@@ -62,10 +62,12 @@ struct Form<std::string> {
     static void Read(RecordReader&, engine::JsonValue from, std::string& value);
 };
 
-/// Written by name, read by name or number. Flags: the names of all values that share a bit, joined by ",".
+/// Written by name, or by number where it has none; read by either. Flags: the names of all values that share a bit,
+/// joined by ",". What lies outside the enumeration is neither written nor read.
 template <NamedEnum E>
 struct Form<E> {
     static void Write(RecordWriter& writer, E value) {
+        if (!IsInRange(static_cast<int64_t>(value))) throw std::out_of_range("No such value of an enumeration");
         if constexpr (EnumNames<E>::isFlags) {
             std::string names;
             for (const EnumEntry<E>& entry : EnumNames<E>::entries) {
@@ -88,8 +90,22 @@ struct Form<E> {
     }
 
 private:
+    using Number = std::underlying_type_t<E>;
+
+    /// Numbers between those with names are left over from older content.
+    static bool IsInRange(int64_t number) {
+        constexpr auto& entries = EnumNames<E>::entries;
+        if constexpr (EnumNames<E>::isFlags) {
+            int64_t all = 0;
+            for (const EnumEntry<E>& entry : entries) all |= static_cast<int64_t>(entry.value);
+            return (number & ~all) == 0;
+        } else {
+            const auto first = static_cast<int64_t>(std::begin(entries)->value);
+            const auto last = static_cast<int64_t>(std::prev(std::end(entries))->value);
+            return number == 0 || (number >= first && number <= last);  // 0 is what was never set
+        }
+    }
     static E FromValue(engine::JsonValue from) {
-        using Number = std::underlying_type_t<E>;
         if (from.GetKind() == engine::JsonValue::Kind::String) {
             std::string_view names = from.AsString();
             if constexpr (!EnumNames<E>::isFlags) return FromName(from, names);
@@ -103,17 +119,8 @@ private:
             return value;
         }
         const int64_t number = from.AsInt64();
-        const E value = static_cast<E>(number);
-        bool known = std::in_range<Number>(number);
-        if constexpr (EnumNames<E>::isFlags) {
-            int64_t all = 0;
-            for (const EnumEntry<E>& entry : EnumNames<E>::entries) all |= static_cast<int64_t>(entry.value);
-            known = known && (number & ~all) == 0;
-        } else {
-            known = known && (number == 0 || !NameOf(value).empty());  // 0 is what was never set
-        }
-        if (!known) from.Fail("unknown number of an enumeration");
-        return value;
+        if (!std::in_range<Number>(number) || !IsInRange(number)) from.Fail("unknown number of an enumeration");
+        return static_cast<E>(number);
     }
 };
 
@@ -154,6 +161,7 @@ struct Form<std::optional<T>> {
 template <class T, class Allocator>
 struct Form<std::vector<T, Allocator>> {
     static void Write(RecordWriter& writer, const std::vector<T, Allocator>& list) {
+        writer.Count();
         writer.json.BeginArray();
         for (const auto& element : list) writer.Write<T>(element);
         writer.json.EndArray();
@@ -188,12 +196,14 @@ struct Form<Map> {
     static constexpr bool kIsObject = std::is_same_v<K, std::string> || NamedEnum<K>;
 
     static void Write(RecordWriter& writer, const Map& map) {
+        writer.Count();
         if constexpr (kIsObject) {
             writer.json.BeginObject();
             for (const auto& [key, value] : map) {
                 if constexpr (NamedEnum<K>) {
                     writer.json.Key(ToString(key));
                 } else {
+                    if (key.starts_with('$')) throw std::out_of_range("A key cannot begin with $");
                     writer.json.Key(key);
                 }
                 writer.Write<V>(value);
@@ -321,10 +331,12 @@ struct Form<std::variant<T...>> {
 template <class T>
 struct Form<std::shared_ptr<T>> {
     using Object = std::remove_const_t<T>;
+    /// A text has no place for an "$id".
+    static constexpr bool kCanBeShared = !std::is_same_v<Object, std::string>;
 
     static void Write(RecordWriter& writer, const std::shared_ptr<T>& pointer) {
         if (!pointer) return writer.json.Null();
-        const bool shared = pointer.use_count() > 1;
+        const bool shared = kCanBeShared && pointer.use_count() > 1;
         if (shared && !writer.BeginShared(pointer.get())) return;
         if constexpr (std::is_polymorphic_v<T>) {
             writer.WriteSubclass(SchemaOf<Object>(), typeid(*pointer), dynamic_cast<const void*>(pointer.get()));
@@ -346,6 +358,7 @@ struct Form<std::shared_ptr<T>> {
         if constexpr (std::is_polymorphic_v<T>) {
             object = std::static_pointer_cast<Object>(reader.ReadSubclass(from, SchemaOf<Object>()));
         } else {
+            reader.Claim(from, 1, sizeof(Object));
             object = std::make_shared<Object>();
             reader.Read(from, *object);
         }

@@ -85,6 +85,7 @@ private:
     };
     struct Subclass {
         const std::type_info* type;
+        size_t size;
         const Schema& (*describe)();
         /// Makes an object: the pointer to its base, and where the whole object begins.
         std::shared_ptr<void> (*make)(void*& whole);
@@ -161,7 +162,7 @@ Schema& Schema::Subclasses() {
 
 template <class Base, class Derived>
 void Schema::AddSubclass() {
-    subclasses_.push_back({&typeid(Derived), &SchemaOf<Derived>, [](void*& whole) -> std::shared_ptr<void> {
+    subclasses_.push_back({&typeid(Derived), sizeof(Derived), &SchemaOf<Derived>, [](void*& whole) -> std::shared_ptr<void> {
                                auto object = std::make_shared<Derived>();
                                whole = object.get();
                                return std::shared_ptr<Base>(std::move(object));

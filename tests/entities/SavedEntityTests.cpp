@@ -1,5 +1,6 @@
 #include <gmock/gmock.h>
 
+#include "game/entities/Errors.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/SavedEntity.h"
@@ -41,9 +42,9 @@ TEST_F(SavedEntities, ComeBackAsTheyWere) {
     meta.CreateEntity()->AddGovernorEphemeral(1, 2, 3, 4, 5);
     meta.SetPrestige(2.5);
     const std::string text = Save(meta);
-    EXPECT_EQ(text, R"([[{"$type":"Code.Features.ItemConsumed","$id":"1"},{"Value":1,"$type":"Code.Features.ItemId"}],)"
-                    R"([{"$ref":"1"},{"Value":2,"$type":"Code.Features.ItemId"}],)"
-                    R"([{"$ref":"1"},{"Value":3,"$type":"Code.Features.ItemId"}],)"
+    EXPECT_EQ(text, R"([[{"$type":"Code.Features.ItemConsumed","$id":"2"},{"Value":1,"$type":"Code.Features.ItemId"}],)"
+                    R"([{"$ref":"2"},{"Value":2,"$type":"Code.Features.ItemId"}],)"
+                    R"([{"$ref":"2"},{"Value":3,"$type":"Code.Features.ItemId"}],)"
                     R"([{"Value":2.5,"$type":"Code.Features.PrestigeComponent"}]])");
 
     GameMetaStateContext loaded;
@@ -65,13 +66,18 @@ TEST_F(SavedEntities, RetiredComponentsBecomePresentOnes) {
     Load(
         R"([[{"$type":"Code.Features.GlobalProductionBoost","Multiplier":2,"BuildingType":"Farm","ResourceType":"Food"},
               {"$type":"Code.Features.View","Go":null}],
-             [{"$type":"Code.Features.AdditionalLandBuyCost","Amount":{"R":[{"T":"Wood","V":3}]}}]])",
+             [{"$type":"Code.Features.AdditionalLandBuyCost","Amount":{"R":[{"T":"Wood","V":3}]}}],
+             [{"$type":"Code.Features.GlobalCartCapacityBoost","Multiplier":1.5,"BuildingType":"Farm"}],
+             [{"$type":"Code.Features.GlobalPrestigeBoost","Multiplier":4}]])",
         game);
-    const GameEntity& boost = *game.GetEntities()[0];
-    EXPECT_TRUE(boost.isGlobalBoost());
-    EXPECT_EQ(boost.productionBoost().BuildingType, std::vector{BuildingType::Farm});
-    EXPECT_EQ(boost.productionBoost().ResourceType, ResourceType::Food);
-    EXPECT_EQ(game.GetEntities()[1]->resourceCost().Amount[ResourceType::Wood], 3);
+    const auto entities = game.GetEntities();
+    for (const int boost : {0, 2, 3}) EXPECT_TRUE(entities[boost]->isGlobalBoost());
+    EXPECT_EQ(entities[0]->productionBoost().BuildingType, std::vector{BuildingType::Farm});
+    EXPECT_EQ(entities[0]->productionBoost().ResourceType, ResourceType::Food);
+    EXPECT_EQ(entities[1]->resourceCost().Amount[ResourceType::Wood], 3);
+    EXPECT_EQ(entities[2]->cartCapacityBoost().BuildingType, std::vector{BuildingType::Farm});
+    EXPECT_EQ(entities[2]->cartCapacityBoost().ResourceType, ResourceType::Count) << "of all goods";
+    EXPECT_EQ(entities[3]->prestigeBoost().Multiplier, 4);
 }
 
 TEST_F(SavedEntities, DamagedSavesKeepWhatIsWhole) {
@@ -84,6 +90,12 @@ TEST_F(SavedEntities, DamagedSavesKeepWhatIsWhole) {
     EXPECT_EQ(meta.GetEntities()[1]->assetId().Id, "a");
     EXPECT_EQ(meta.prestige().Value, 1);
     EXPECT_EQ(meta.maxLand().Value, 3);
+
+    const auto listening = meta.GetGroup(GameMetaStateMatcher::GemDelta)->OnEntityAdded.Subscribe([](auto&&...) {
+        throw EntityIndexException("a fault", "");
+    });
+    EXPECT_THROW(Load(R"([[{"$type":"Code.Features.GemDelta","Value":7}]])", meta), EntityIndexException)
+        << "what others throw is no damage";
 
     meta.DestroyEntity(meta.GetEntities()[1]);
     EXPECT_NE(meta.GetEntityWithItemId(7), nullptr) << "the refused key was never the second one's";
