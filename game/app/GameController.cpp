@@ -1,6 +1,8 @@
 #include "game/app/GameController.h"
 
 #include "engine/base/Guard.h"
+#include "engine/device/Background.h"
+#include "engine/input/Input.h"
 #include "engine/storage/Preferences.h"
 #include "engine/time/Clock.h"
 #include "engine/ui/Registered.h"
@@ -17,6 +19,9 @@
 #include "game/lib/Logger.h"
 #include "game/lib/MainThreadDispatcher.h"
 #include "game/lib/Text.h"
+#include "game/persistence/GameSaveSystem.h"
+#include "game/persistence/SaveGameTools.h"
+#include "game/ui/Toast.h"
 #include "game/ui/UiController.h"
 
 namespace game {
@@ -34,16 +39,17 @@ void GameController::OnCreated() {
         if (entry.level == engine::LogLevel::Exception) HandleException(entry.text);
     }));
     Logger::CrashlyticsLog("GameController.Init");
+    SaveGameTools::ResetLastSaveTime();
 
     contexts_ = std::make_shared<Contexts>();
     Contexts::SetSharedInstance(contexts_);
     BalanceTools::InitForContext(*contexts_);
     GameData::LoadLastOrLatestBalanceDataFromResources();
 
-    systems_ = SystemTree::Create(*contexts_);
     idleTimeCalculator_ = std::make_unique<IdleTimeCalculator>(
         [] { return engine::Clock::Main().Now(); }, [] { return engine::Clock::Main().RealTimeSinceStart(); });
     contexts_->appState->SetNtpTimeHandler(idleTimeCalculator_.get());
+    systems_ = SystemTree::Create(*contexts_);
     Logger::CrashlyticsLog("Systems Init");
     systems_->Initialize();
     if (engine::Preferences::Main().GetInt("DM") == 1) contexts_->appState->isDungeonMaster(true);
@@ -81,6 +87,41 @@ void GameController::OnFrame() {
     if (!ContextsExt::IsFreezeSimForSaving(*contexts_->appState)) AdvanceClock();
     systems_->Execute();
     systems_->Cleanup();
+    LeaveOnBackKey();
+}
+
+bool GameController::SaveNow() {
+    if (!GameSaveSystem::Save(*contexts_, GameSaveSystem::On::ThisThread)) return false;
+    lastSaveTime_ = engine::Clock::Main().Time();
+    Toast::Show(T("Notification/GameSaved"));
+    return true;
+}
+
+void GameController::SaveImmediate() {
+    constexpr float kMinInterval = 5;
+    if (!contexts_ || engine::Clock::Main().Time() - lastSaveTime_ <= kMinInterval) return;
+    BootFlags::SetSaving();
+    SaveNow();
+}
+
+void GameController::LeaveOnBackKey() {
+    if (!engine::Input::WasPressed(engine::Key::Back) || !UiController::Instance()->NoEscapeKeyHandlers()) return;
+    SaveNow();
+    engine::MoveToBackground();
+}
+
+void GameController::OnPaused(bool paused) {
+    Logger::CrashlyticsLog(paused ? "GCtrl.Pause True" : "GCtrl.Pause False");
+    contexts_->appState->isAppSuspended(paused);
+    if (paused) SaveImmediate();
+}
+
+void GameController::OnQuit() {
+    if (!IsEditingMap()) SaveImmediate();
+}
+
+bool GameController::IsEditingMap() const {
+    return ViewModelContextExt::GetUiMode(*contexts_->viewModel) == GameUiMode_Mode::MapEdit;
 }
 
 void GameController::AdvanceClock() {
@@ -101,7 +142,8 @@ void GameController::HandleException(const std::string& text) {
 
 void GameController::OnDestroyed() {
     if (instance == this) instance = nullptr;
-    if (systems_ && ViewModelContextExt::GetUiMode(*contexts_->viewModel) != GameUiMode_Mode::MapEdit) {
+    if (systems_ && !IsEditingMap()) {
+        engine::Guarded("the last save", [this] { SaveImmediate(); });
         engine::Guarded("the end of the game", [this] { systems_->TearDown(); });
     }
     systems_.reset();

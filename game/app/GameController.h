@@ -24,8 +24,13 @@ public:
     engine::Event<> OnGameStarted;
     bool IsRunning() const { return running_ && !hadAnException_; }
 
+    /// Saves before the player leaves, unless that was done a moment ago.
+    void SaveImmediate();
+
     void OnCreated() override;
     void OnFrame() override;
+    void OnPaused(bool paused) override;
+    void OnQuit() override;
     void OnDestroyed() override;
 
 private:
@@ -33,12 +38,16 @@ private:
 
     engine::Routine StartGame();
     void AdvanceClock();
+    bool SaveNow();
+    void LeaveOnBackKey();
+    bool IsEditingMap() const;
     void HandleException(const std::string& text);
 
     std::unique_ptr<IdleTimeCalculator> idleTimeCalculator_;
     std::shared_ptr<Contexts> contexts_;
     std::unique_ptr<Feature> systems_;
     double time_ = 0;  // the game clock, with what its component's float cannot hold
+    float lastSaveTime_ = 0;  // of the engine's clock
     bool running_ = false, hadAnException_ = false;
     std::string exceptionMessage_;
 };

@@ -10,11 +10,17 @@
 #include "game/content/GameData.h"
 #include "game/lib/Logger.h"
 #include "game/lib/MainThreadDispatcher.h"
+#include "game/lib/Text.h"
+#include "game/persistence/GameLoadSystem.h"
+#include "game/persistence/SaveGameTools.h"
 
 namespace game {
 
 const LoadMainScene::Job LoadMainScene::kJobs[] = {
+    {.name = "unfinished save warning", .run = &LoadMainScene::TellOfUnfinishedSave},
+    {.name = "save preload", .act = GameLoadSystem::PreloadMainSaveGame},
     {.name = "balance preload", .act = GameData::StartPreloadingBalanceData},
+    {.name = "save backup", .act = SaveGameTools::BackupSave},
     {.name = "game scene", .run = &LoadMainScene::LoadGame},
 };
 
@@ -28,6 +34,7 @@ void LoadMainScene::OnCreated() {
 }
 
 void LoadMainScene::OnStarted() {
+    Listen(understood->Clicked(), [this] { didntSaveWarning->SetActive(false); });
     versioninfo->SetText("Version " + std::string(kAppVersion));
     StartRoutine(RunJobs());
 }
@@ -57,6 +64,15 @@ engine::Routine LoadMainScene::RunJobs() {
         }
         MainThreadDispatcher::Main().ProcessQueue();
     }
+}
+
+engine::Routine LoadMainScene::TellOfUnfinishedSave() {
+    co_await engine::NextFrame();
+    if (BootFlags::DidFinishSavingLastTime()) co_return;
+    explanation->SetText(T("Label/UnfinishedSave"));
+    didntSaveWarning->SetActive(true);
+    co_await engine::Until([this] { return !didntSaveWarning->IsActive(); });
+    BootFlags::ClearUnfinishedSaveFlag();
 }
 
 engine::Routine LoadMainScene::LoadGame() {

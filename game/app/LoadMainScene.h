@@ -6,6 +6,7 @@
 #include "engine/time/Routine.h"
 #include "engine/ui/Bars.h"
 #include "engine/ui/Label.h"
+#include "engine/ui/Selectable.h"
 #include "engine/ui/View.h"
 
 namespace game {
@@ -29,10 +30,14 @@ private:
     static const Job kJobs[];
 
     engine::Routine RunJobs();
+    engine::Routine TellOfUnfinishedSave();
     engine::Routine LoadGame();
 
     engine::Ref<engine::ScrollBar> progress{this, "progress"};
     engine::Ref<engine::Label> text{this, "text"}, versioninfo{this, "versioninfo"};
+    engine::Ref<engine::SceneObject> didntSaveWarning{this, "DidntSaveWarning"};
+    engine::Ref<engine::Label> explanation{this, "explanation"};
+    engine::Ref<engine::Button> understood{this, "understood"};
 };
 
 }  // namespace game

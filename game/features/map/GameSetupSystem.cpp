@@ -1,3 +1,4 @@
+#include "game/app/SettingUp.h"
 #include "game/app/System.h"
 #include "game/content/BalanceTools.h"
 #include "game/content/BuildingCosts.h"
@@ -8,33 +9,42 @@
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/features/map/WorldBuilder.h"
+#include "game/persistence/GameLoadSystem.h"
+#include "game/persistence/GameSaveSystem.h"
 
 namespace game {
 
-/// Builds a new world when the game starts or after a reset. Nothing is saved before its castle stands.
+/// Builds a new world after a reset, and when the game starts without a save. Nothing is saved before its castle
+/// stands.
 class GameSetupSystem : public IInitializeSystem, public ITearDownSystem {
 public:
-    explicit GameSetupSystem(Contexts& contexts) : contexts_(contexts) {}
+    explicit GameSetupSystem(const SystemPlace& place)
+        : contexts_(place.contexts), loadSaveEnabled_(place.loadSaveEnabled) {}
 
     void Initialize() override {
-        if (contexts_.gameEvents->GetGroup(GameEventsMatcher::LoadCustomGameEvent)->count() > 0) return;
-        const SettingUp settingUp(*contexts_.appState);
-        WorldBuilder::CreateTerrainDataNew(contexts_);
-        contexts_.appState->CreateEntity()->AddSaveSuppressed(kReason);
-        buildings_ = contexts_.game->GetGroup(GameMatcher::Building)
-                         ->OnEntityAdded.Subscribe([this](GameEntity& cell, auto&&...) { OnBuildingChanged(cell); });
+        if (Has(GameEventsMatcher::LoadCustomGameEvent)) return;
+        const bool isReset = Has(GameEventsMatcher::ResetGameEvent);
+        if (!isReset && loadSaveEnabled_ && GameLoadSystem::WillLoadAnySaveGame()) return;
+        BuildWorld();
+        GameSaveSystem::EnsureSaveGameInfo(contexts_);
+        GameLoadSystem::EnsureRuntimeSaveId(contexts_);
     }
     void TearDown() override { buildings_.End(); }
 
 private:
     static constexpr const char* kReason = "CastleBuildEve";
 
-    /// The mark goes also when the map cannot be played.
-    struct SettingUp {
-        explicit SettingUp(AppStateContext& state) : appState(state) { appState.isGameIsSettingUp(true); }
-        ~SettingUp() { appState.isGameIsSettingUp(false); }
-        AppStateContext& appState;
-    };
+    bool Has(const Matcher<GameEventsEntity>& event) const {
+        return contexts_.gameEvents->GetGroup(event)->count() > 0;
+    }
+
+    void BuildWorld() {
+        const SettingUp settingUp(*contexts_.appState);
+        WorldBuilder::CreateTerrainDataNew(contexts_);
+        contexts_.appState->CreateEntity()->AddSaveSuppressed(kReason);
+        buildings_ = contexts_.game->GetGroup(GameMatcher::Building)
+                         ->OnEntityAdded.Subscribe([this](GameEntity& cell, auto&&...) { OnBuildingChanged(cell); });
+    }
 
     void OnBuildingChanged(const GameEntity& cell) {
         if (!cell.hasPosition() || cell.building().Data != BuildingType::Castle ||
@@ -48,6 +58,7 @@ private:
     }
 
     Contexts& contexts_;
+    const bool loadSaveEnabled_;
     engine::Subscription buildings_;
 };
 SYSTEM(GameSetupSystem)

@@ -4,10 +4,17 @@
 #include <stdexcept>
 
 #include "game/content/BalanceTools.h"
+#include "game/content/TimedBoosts.h"
 #include "game/content/TxProductIdExt.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameContext.h"
 #include "game/entities/GameMetaStateContext.h"
 
 namespace game {
+namespace {
+// The backend reckons seeds in the same way.
+constexpr int64_t kSeeds = 131071;
+}  // namespace
 
 GameMetaStateEntity* TransactionTools::GetLatestCheckpoint(GameMetaStateContext& meta) {
     GameMetaStateEntity* latest = nullptr;
@@ -35,11 +42,61 @@ int TransactionTools::GetNextItemId(GameMetaStateContext& meta) {
     return next;
 }
 
+std::vector<GameMetaStateEntity*> TransactionTools::GetTransactionsAfterLastCheckpoint(GameMetaStateContext& meta) {
+    const GameMetaStateEntity* checkpoint = GetLatestCheckpoint(meta);
+    std::vector<GameMetaStateEntity*> later;
+    if (!checkpoint) return later;
+    for (GameMetaStateEntity* entity : meta.GetGroup(GameMetaStateMatcher::Tx)->GetEntities()) {
+        if (entity->tx().Id > checkpoint->txCp().TxEndId) later.push_back(entity);
+    }
+    return later;
+}
+
+GameMetaStateEntity* TransactionTools::GetLastTxWithContentVersionInContext(GameMetaStateContext& meta) {
+    const auto idOf = [](const GameMetaStateEntity& entity) {
+        return entity.hasTxCp() ? entity.txCp().TxEndId : entity.hasTx() ? entity.tx().Id : -1;
+    };
+    GameMetaStateEntity* last = nullptr;
+    for (GameMetaStateEntity* entity : meta.GetGroup(GameMetaStateMatcher::TxContentVersion)->GetEntities()) {
+        if (!last || idOf(*entity) > idOf(*last)) last = entity;
+    }
+    return last;
+}
+
+void TransactionTools::EnsureInitialCheckpoint(GameMetaStateContext& meta) {
+    if (meta.GetGroup(GameMetaStateMatcher::TxCp)->count() > 0) return;
+    const int64_t start = meta.hasSaveGameInfo() ? meta.saveGameInfo().SaveStart.utcTicks : 0;
+    GameMetaStateEntity* entity = meta.CreateEntity();
+    TxCp& first = entity->CreateTxCp();
+    first = {};
+    first.CpId = first.NextItem = first.NextTx = 1;
+    first.Seed = static_cast<int>(static_cast<int32_t>(start) % kSeeds);
+    entity->AddTxCp(first);
+}
+
+void TransactionTools::ReattachBoostsToItemsAndCheckExpiration(Contexts& contexts) {
+    const auto items = contexts.gameMetaState->GetGroup(GameMetaStateMatcher::TxProductId)->GetEntities();
+    for (GameEntity* boost : contexts.game->GetGroup(GameMatcher::BoostId)->GetEntities()) {
+        if (boost->hasTerrain() || boost->isPlayerOwned() || !boost->hasFsmData()) continue;
+        const std::string& id = boost->boostId().Data;
+        const TimedBoosts::BoostInfo* info = TimedBoosts::GetBoostInfo(id);
+        if (!info || info->Type != TimedBoosts::Type::Global) continue;
+
+        const auto item = std::ranges::find_if(items, [&](const GameMetaStateEntity* entity) {
+            return entity->hasItemId() && entity->txProductId().Data == id && !entity->hasItemLinkRuntime();
+        });
+        if (item == items.end() || boost->fsmData().State == FsmData_FsmState::Ready) {
+            boost->isDestroy(true);
+        } else {
+            (*item)->AddItemLinkRuntime(boost);
+        }
+    }
+}
+
 int TransactionTools::CreateCollectibleChest(GameMetaStateContext& meta, int mapId, int collectibleId) {
     constexpr const char* kProduct = "Lc.Green.1";
     constexpr int kFirstVersionWithOwnTag = 17;
-    // The backend reckons the seed in the same way.
-    constexpr int64_t kMapFactor = 1009, kSeeds = 131071;
+    constexpr int64_t kMapFactor = 1009;
     const int64_t start = meta.hasSaveGameInfo() ? meta.saveGameInfo().SaveStart.utcTicks : 0;
     const auto seed = static_cast<int>((collectibleId + mapId * kMapFactor + static_cast<uint32_t>(start)) % kSeeds);
 

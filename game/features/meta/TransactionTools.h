@@ -5,6 +5,7 @@
 
 namespace game {
 
+class Contexts;
 class GameMetaStateContext;
 class GameMetaStateEntity;
 
@@ -16,6 +17,17 @@ GameMetaStateEntity* GetLatestCheckpoint(GameMetaStateContext& meta);
 // From 1 on; never one that was used before.
 int GetNextTxId(GameMetaStateContext& meta);
 int GetNextItemId(GameMetaStateContext& meta);
+
+/// In no particular order; none before the first checkpoint.
+std::vector<GameMetaStateEntity*> GetTransactionsAfterLastCheckpoint(GameMetaStateContext& meta);
+/// The last entry of the log that says with which content the game was played; none when no entry does.
+GameMetaStateEntity* GetLastTxWithContentVersionInContext(GameMetaStateContext& meta);
+/// Every log begins with a checkpoint.
+void EnsureInitialCheckpoint(GameMetaStateContext& meta);
+
+/// After a load: running boosts from the stash find their items again. Those whose time is up, or whose item is gone,
+/// end.
+void ReattachBoostsToItemsAndCheckExpiration(Contexts& contexts);
 
 /// Map id and collectible id of each collectible that was found.
 std::vector<std::pair<int, int>> GetCurrentCollectiblesState(GameMetaStateContext& meta, bool ignoreCheckpoints);

@@ -1,0 +1,13 @@
+#include "engine/device/DeviceModel.h"
+
+#include "engine/storage/Files.h"
+
+namespace engine {
+
+std::string DeviceModel() {
+    std::string name = Files::Read("/sys/devices/virtual/dmi/id/product_name").value_or("");
+    name.erase(name.find_last_not_of(" \n") + 1);
+    return name.empty() ? "PC" : name;
+}
+
+}  // namespace engine

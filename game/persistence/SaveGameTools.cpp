@@ -1,0 +1,126 @@
+#include "game/persistence/SaveGameTools.h"
+
+#include "engine/device/DeviceModel.h"
+#include "engine/scene/Scenes.h"
+#include "engine/storage/Files.h"
+#include "engine/storage/Preferences.h"
+#include "engine/time/Clock.h"
+#include "game/entities/AppStateContext.h"
+#include "game/entities/Contexts.h"
+#include "game/lib/CompressionUtil.h"
+#include "game/lib/Guid.h"
+
+namespace game {
+namespace {
+
+constexpr const char *kSave = "save2", *kSaveBefore = "save2_old", *kDamaged = "save2_damaged", *kBackup = "bak_save5",
+                     *kTransition = "0_3_transition_key", *kHardReset = "Hr", *kOnlineSaves = "OnlineSaves",
+                     *kDeviceId = "SaveSystem.DeviceId", *kDeviceModel = "SaveSystem.DeviceModel";
+
+int epoch = 0;
+double lastSaveTime = 0;
+
+engine::Preferences& Stored() { return engine::Preferences::Main(); }
+
+struct SaveViper : engine::Component {
+    engine::Routine Wipe(Contexts* contexts) {
+        co_await engine::NextFrame();
+        SaveGameTools::WipeSaveAndRestart(*contexts);
+    }
+};
+
+}  // namespace
+
+bool SaveGameTools::HasSaveGame() { return Stored().Has(kSave); }
+
+std::string SaveGameTools::GetSaveGameRaw() {
+    std::string stored = Stored().GetString(kSave);
+    try {
+        return CompressionUtil::DecompressFromBase64(stored);
+    } catch (const std::invalid_argument&) {
+        return stored;
+    }
+}
+
+bool SaveGameTools::SaveDirectToPrefs(std::string save) {
+    if (HasSaveGame()) Stored().SetString(kSaveBefore, Stored().GetString(kSave));
+    Stored().SetString(kSave, std::move(save));
+    lastSaveTime = engine::Clock::Main().RealTimeSinceStart();
+    return Stored().Save();
+}
+
+SaveGameTools::StoredSaves SaveGameTools::GetStoredSaves() {
+    return {Stored().GetString(kSave), Stored().GetString(kSaveBefore)};
+}
+
+void SaveGameTools::PutAsideNewest() {
+    Stored().SetString(kDamaged, Stored().GetString(kSave));
+    Stored().SetString(kSave, Stored().GetString(kSaveBefore));
+    Stored().Save();
+}
+
+void SaveGameTools::BackupSave() {
+    for (const char* old : {"bak_save2", "bak_save3", "bak_save4"}) Stored().Delete(old);
+    if (Stored().Has(kBackup) || !HasSaveGame()) return;
+    Stored().SetString(kBackup, Stored().GetString(kSave));
+    Stored().Save();
+}
+
+int SaveGameTools::Epoch() { return epoch; }
+void SaveGameTools::EndEpoch() { ++epoch; }
+
+void SaveGameTools::WipeSave(bool keepTransitionKey) {
+    EndEpoch();
+    engine::Files::Delete(engine::Files::DataFolder() / "save2.json");
+    for (const char* key : {kSave, kSaveBefore, kDamaged}) Stored().Delete(key);
+    if (keepTransitionKey) return;
+    Stored().Delete(kTransition);
+    Stored().Save();
+}
+
+void SaveGameTools::WipeSaveAndRestart(Contexts& contexts) {
+    WipeSave(false);
+    contexts.appState->CreateEntity()->AddSaveSuppressed("Wiping");
+    engine::Scenes::Load(0);
+}
+
+void SaveGameTools::WipeSaveAndRestartNextFrame(Contexts& contexts) {
+    auto* viper = engine::SceneObject::Create("SaveViper")->Add<SaveViper>();
+    viper->StartRoutine(viper->Wipe(&contexts));
+}
+
+void SaveGameTools::RememberHardReset() {
+    Stored().SetInt(kHardReset, 1);
+    Stored().Save();
+}
+bool SaveGameTools::DidHardReset() { return Stored().GetInt(kHardReset) == 1; }
+void SaveGameTools::ForgetHardReset() {
+    Stored().Delete(kHardReset);
+    Stored().Save();
+}
+
+std::string SaveGameTools::GetDeviceId() {
+    const std::string model = engine::DeviceModel();
+    const std::string known = Stored().GetString(kDeviceId);
+    if (!known.empty() && Stored().GetString(kDeviceModel, model) == model) return known;
+    const std::string id = NewGuid().substr(0, 5);
+    Stored().SetString(kDeviceId, id);
+    Stored().SetString(kDeviceModel, model);
+    return id;
+}
+void SaveGameTools::ResetDeviceId() { Stored().Delete(kDeviceId); }
+
+void SaveGameTools::RememberHasOnlineSaveAlready(int count) {
+    Stored().SetInt(kOnlineSaves, count);
+    Stored().Save();
+}
+int SaveGameTools::GetOnlineSaveAmountCached() { return Stored().GetInt(kOnlineSaves); }
+void SaveGameTools::ForgetOnlineSaveAmountCached() {
+    Stored().Delete(kOnlineSaves);
+    Stored().Save();
+}
+
+double SaveGameTools::LastSaveTime() { return lastSaveTime; }
+void SaveGameTools::ResetLastSaveTime() { lastSaveTime = engine::Clock::Main().RealTimeSinceStart(); }
+
+}  // namespace game

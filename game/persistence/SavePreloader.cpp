@@ -1,0 +1,32 @@
+#include "game/persistence/SavePreloader.h"
+
+#include "game/persistence/SaveGame.h"
+
+namespace game {
+
+ReadSave ReadStoredSave(const SaveGameTools::StoredSaves& stored) {
+    try {
+        return {SaveText::Unpack(stored.newest), {}};
+    } catch (const ClientTooOldForSaveGameException&) {
+        throw;  // there is nothing wrong with it
+    } catch (const std::exception& error) {
+        if (stored.before.empty()) throw;
+        try {
+            return {SaveText::Unpack(stored.before), error.what()};
+        } catch (const std::exception&) {
+            // What it says of the older one helps nobody.
+        }
+        throw;
+    }
+}
+
+void SavePreloader::Start() {
+    if (!SaveGameTools::HasSaveGame()) return;
+    reading_ = std::async(std::launch::async, ReadStoredSave, SaveGameTools::GetStoredSaves());
+}
+
+ReadSave SavePreloader::Take() {
+    return reading_.valid() ? reading_.get() : ReadStoredSave(SaveGameTools::GetStoredSaves());
+}
+
+}  // namespace game

@@ -1,0 +1,37 @@
+#pragma once
+#include <memory>
+#include <stdexcept>
+#include <string>
+#include <string_view>
+
+namespace game {
+
+class SaveGame;
+
+/// A save that a later version of the game wrote. The player is told so: see GameController.
+class ClientTooOldForSaveGameException : public std::runtime_error {
+public:
+    ClientTooOldForSaveGameException() : std::runtime_error("ClientTooOldForSaveGameException") {}
+};
+
+/// Saves as texts: compact JSON with a checksum behind it, packed (CompressionUtil). Any thread may use all of this.
+namespace SaveText {
+
+std::string AddChecksumToJson(std::string json);
+/// Cuts the checksum off. Answers whether it does not match: somebody has changed the save.
+bool ProcessTamperProtection(std::string& text);
+
+std::string ToJson(const SaveGame& save);
+/// With its checksum.
+std::string Pack(std::string json);
+
+struct Unpacked {
+    std::shared_ptr<SaveGame> game;
+    bool tampered = false;
+};
+/// Reads a packed save, or a very old one that is plain JSON. Whatever could not be played is an error that names the
+/// place, and so is the save of a later version of the game.
+Unpacked Unpack(std::string_view save);
+
+}  // namespace SaveText
+}  // namespace game
