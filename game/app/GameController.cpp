@@ -6,6 +6,7 @@
 #include "engine/storage/Preferences.h"
 #include "engine/time/Clock.h"
 #include "engine/ui/Registered.h"
+#include "game/app/AppVersion.h"
 #include "game/app/BootFlags.h"
 #include "game/app/SystemTree.h"
 #include "game/content/BalanceTools.h"
@@ -15,7 +16,9 @@
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameEventsContext.h"
+#include "game/entities/QuestContext.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/features/quests/CreateNewQuestsSystem.h"
 #include "game/lib/Logger.h"
 #include "game/lib/MainThreadDispatcher.h"
 #include "game/lib/Text.h"
@@ -54,6 +57,9 @@ void GameController::OnCreated() {
     systems_->Initialize();
     if (engine::Preferences::Main().GetInt("DM") == 1) contexts_->appState->isDungeonMaster(true);
 
+    Keep(contexts_->gameEvents->GetGroup(GameEventsMatcher::ApplyFastforwardResultEvent)
+             ->OnEntityRemoved.Subscribe([this](auto&&...) { StartRoutine(ShowWhatIsNew()); }));
+
     contexts_->appState->isLoading(true);
     StartRoutine(StartGame());
 }
@@ -77,6 +83,19 @@ engine::Routine GameController::StartGame() {
     running_ = true;
     OnGameStarted.Raise();
     BootFlags::ClearUnfinishedLoadFlag();
+}
+
+/// To players who come back to another version than they last read about.
+engine::Routine GameController::ShowWhatIsNew() {
+    const std::string known = engine::Preferences::Main().GetString("LastChangeLogVersion");
+    if (known.empty() || known == kAppVersion) co_return;
+    co_await engine::Seconds(0.2f);
+    co_await engine::Until([this] {
+        return contexts_->quest->GetGroup(QuestMatcher::ExclusiveLock)->count() == 0 &&
+               CreateNewQuestsSystem::IsQuestComplete(*contexts_, "UPINFO_0_10");
+    });
+    co_await engine::Seconds(1);
+    UiController::Instance()->ShowSettingsView();
 }
 
 void GameController::OnFrame() {

@@ -37,6 +37,7 @@ private:
     static constexpr float kTickInterval = 1;
 
     engine::Routine StartGame();
+    engine::Routine ShowWhatIsNew();
     void AdvanceClock();
     bool SaveNow();
     void LeaveOnBackKey();

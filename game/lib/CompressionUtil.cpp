@@ -37,7 +37,11 @@ std::string CompressionUtil::DecompressFromBase64(std::string_view base64) {
     const std::optional<std::string> bytes = engine::FromBase64(base64);
     if (!bytes) throw std::invalid_argument("The text is not Base64");
     if (bytes->empty()) return {};
-    engine::Unzipped unzipped = engine::Gunzip(*bytes);
+    constexpr size_t kMost = size_t{64} << 20;
+    engine::Unzipped unzipped = engine::Gunzip(*bytes, kMost);
+    if (!unzipped.error.empty() && unzipped.bytes.size() == kMost) {
+        throw std::length_error("The text " + std::string(unzipped.error));
+    }
     if (!unzipped.error.empty()) engine::Log::Error(unzipped.error);
     return WithoutDamage(MaskedUnlessObject(std::move(unzipped.bytes)));
 }

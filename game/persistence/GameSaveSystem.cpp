@@ -148,7 +148,8 @@ std::shared_ptr<SaveGame> CopyOf(Contexts& contexts, bool withIdleBoosts) {
     save->Data.reserve(contexts.game->count());
     for (const GameEntity* entity : contexts.game->GetEntities()) {
         if (!withIdleBoosts && WasNeverStarted(*entity)) continue;
-        if (auto saved = SavedEntity::Of(*entity, GameEntity::Info())) save->Data.push_back(std::move(*saved));
+        auto saved = SavedEntity::Of(*entity, GameEntity::Info());
+        if (saved && !saved->components.empty()) save->Data.push_back(std::move(*saved));
     }
     for (const GameMetaStateEntity* entity : contexts.gameMetaState->GetEntities()) {
         auto saved = SavedEntity::Of(*entity, GameMetaStateEntity::Info());

@@ -22,6 +22,14 @@ double lastSaveTime = 0;
 
 engine::Preferences& Stored() { return engine::Preferences::Main(); }
 
+void SetOrDelete(const char* key, std::string save) {
+    if (save.empty()) {
+        Stored().Delete(key);
+    } else {
+        Stored().SetString(key, std::move(save));
+    }
+}
+
 struct SaveViper : engine::Component {
     engine::Routine Wipe(Contexts* contexts) {
         co_await engine::NextFrame();
@@ -43,10 +51,16 @@ std::string SaveGameTools::GetSaveGameRaw() {
 }
 
 bool SaveGameTools::SaveDirectToPrefs(std::string save) {
-    if (HasSaveGame()) Stored().SetString(kSaveBefore, Stored().GetString(kSave));
-    Stored().SetString(kSave, std::move(save));
-    lastSaveTime = engine::Clock::Main().RealTimeSinceStart();
-    return Stored().Save();
+    const StoredSaves onDisk = GetStoredSaves();
+    SetOrDelete(kSaveBefore, onDisk.newest);
+    SetOrDelete(kSave, std::move(save));
+    if (Stored().Save()) {
+        lastSaveTime = engine::Clock::Main().RealTimeSinceStart();
+        return true;
+    }
+    SetOrDelete(kSaveBefore, onDisk.before);
+    SetOrDelete(kSave, onDisk.newest);
+    return false;
 }
 
 SaveGameTools::StoredSaves SaveGameTools::GetStoredSaves() {

@@ -14,7 +14,7 @@ namespace SaveGameTools {
 bool HasSaveGame();
 /// The newest save as its text is stored, unpacked where that is possible; empty without one.
 std::string GetSaveGameRaw();
-/// The save before the newest one is kept. Answers whether the new one is safely on the disk.
+/// The save before the newest one is kept. Answers whether the new one is safely on the disk; else all stays as it was.
 bool SaveDirectToPrefs(std::string save);
 
 /// The newest and the save before it, as they are stored.

@@ -26,7 +26,7 @@ public:
         engine::Clock::Main().DriveByHand(engine::DateTimeOffset::FromUnixSeconds(1'700'000'000));
         BalanceTools::InitForContext(contexts);
         contexts.gameMetaState->SetMapCampaignNext(mapId);
-        systems_ = SystemTree::Create(contexts);
+        systems_ = SystemTree::Create(contexts, {.loadSaveEnabled = false});
         systems_->Initialize();
         Play(0.1f);
     }

@@ -68,8 +68,10 @@ public:
             link->Span = engine::TimeSpan::FromSeconds(std::bit_cast<double>(Bits()));
             link->Date = {static_cast<int64_t>(Bits() >> (Bits() % 64)), static_cast<int16_t>(Bits() % 1200 - 600)};
             if (link->Date.utcTicks < 0) link->Date = {};
-            link->Stocks["a"].AddResource(ResourceType::Wood, std::bit_cast<double>(Bits()));
-            if (Bits() % 2 == 0) link->Stocks["b"] = link->Stocks["a"];
+            ResourceList stock;
+            stock.AddResource(ResourceType::Wood, std::bit_cast<double>(Bits()));
+            link->Stocks["a"] = stock;
+            if (Bits() % 2 == 0) link->Stocks["b"] = stock;
             link->Last = Any(lists_);
             links_.push_back(link);
             lists_.push_back(std::make_shared<std::vector<int>>(Bits() % 3, 7));

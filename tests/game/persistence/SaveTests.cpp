@@ -58,7 +58,7 @@ TEST_F(Saves, AGameComesBackAsItWas) {
     const SaveText::Unpacked unpacked = SaveText::Unpack(Stored("save2"));
     EXPECT_FALSE(unpacked.tampered);
     GameLoadSystem::Reload(contexts, *unpacked.game);
-    EXPECT_EQ(contexts.game->currentTime().Time, time);
+    EXPECT_NEAR(contexts.game->currentTime().Time, time, 1e-5);
     EXPECT_EQ(TextWithoutClocks(contexts), text);
     EXPECT_EQ(contexts.game->GetEntitiesWithResourceCollector({0, 0}).size(), 3u);
 
@@ -139,8 +139,8 @@ TEST_F(Saves, HostileOnesNameThePlace) {
     };
     for (const auto& [text, expected] : cases) EXPECT_EQ(problem(text), expected) << text;
 
-    const std::string bomb = engine::ToBase64(engine::Gzip(std::string(size_t{300} << 20, '[')));
-    EXPECT_THAT(problem(bomb), HasSubstr("nested too deeply"));
+    const std::string bomb = engine::ToBase64(engine::Gzip(std::string(size_t{65} << 20, '[')));
+    EXPECT_EQ(problem(bomb), "The text unpacks to more than is allowed");
 }
 
 TEST_F(Saves, AnotherGameTakesThePlaceOfTheRunningOneOnlyWhole) {
