@@ -3,6 +3,7 @@
 #include "engine/base/Guard.h"
 #include "engine/device/Background.h"
 #include "engine/input/Input.h"
+#include "engine/storage/Files.h"
 #include "engine/storage/Preferences.h"
 #include "engine/time/Clock.h"
 #include "engine/ui/Registered.h"
@@ -155,8 +156,10 @@ void GameController::HandleException(const std::string& text) {
     Logger::CrashlyticsLog("Exception: " + text);
     if (!hadAnException_ && contexts_) contexts_->appState->CreateEntity()->AddSaveSuppressed("Exception");
     hadAnException_ = true;
-    const bool tooOld = text.find("ClientTooOldForSaveGameException") != std::string::npos;
-    exceptionMessage_ = tooOld ? T("Label/Error/ClientTooOldForSavegame") : T("Crash/Message");
+    const auto tellsOf = [&](std::string_view exception) { return text.find(exception) != std::string::npos; };
+    exceptionMessage_ = tellsOf("ClientTooOldForSaveGameException") ? T("Label/Error/ClientTooOldForSavegame")
+                        : tellsOf("DamagedSaveException") ? T("Label/Error/DamagedSave", engine::Files::DataFolder().string())
+                                                          : T("Crash/Message");
 }
 
 void GameController::OnDestroyed() {

@@ -10,13 +10,12 @@ ReadSave ReadStoredSave(const SaveGameTools::StoredSaves& stored) {
     } catch (const ClientTooOldForSaveGameException&) {
         throw;  // there is nothing wrong with it
     } catch (const std::exception& error) {
-        if (stored.before.empty()) throw;
         try {
-            return {SaveText::Unpack(stored.before), error.what()};
+            if (!stored.before.empty()) return {SaveText::Unpack(stored.before), error.what()};
         } catch (const std::exception&) {
             // What it says of the older one helps nobody.
         }
-        throw;
+        throw DamagedSaveException(error.what());
     }
 }
 

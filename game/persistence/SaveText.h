@@ -14,6 +14,12 @@ public:
     ClientTooOldForSaveGameException() : std::runtime_error("ClientTooOldForSaveGameException") {}
 };
 
+/// Neither the newest save nor the one before it can be read. They stay where they are, and the player is told.
+class DamagedSaveException : public std::runtime_error {
+public:
+    explicit DamagedSaveException(const std::string& damage) : std::runtime_error("DamagedSaveException: " + damage) {}
+};
+
 /// Saves as texts: compact JSON with a checksum behind it, packed (CompressionUtil). Any thread may use all of this.
 namespace SaveText {
 
