@@ -100,9 +100,17 @@ void ApplyResult(benchmark::State& state) {
     for (auto _ : state) resolver.Result.ApplyToSimulation(world.contexts);
 }
 
-BENCHMARK(SolverLibraryAlone)->Arg(300)->Arg(1000)->Arg(3000)->Unit(benchmark::kMillisecond);
-BENCHMARK(FirstSolve)->Arg(300)->Arg(1000)->Arg(3000)->Unit(benchmark::kMillisecond);
-BENCHMARK(SameNetworkAgain)->Arg(300)->Arg(1000)->Arg(3000)->Unit(benchmark::kMillisecond);
+/// The tests run each benchmark once, in a build that is too slow for large kingdoms.
+void Sizes(benchmark::internal::Benchmark* bench) {
+    bench->Arg(300)->Unit(benchmark::kMillisecond);
+#ifdef __OPTIMIZE__
+    bench->Arg(1000)->Arg(3000);
+#endif
+}
+
+BENCHMARK(SolverLibraryAlone)->Apply(Sizes);
+BENCHMARK(FirstSolve)->Apply(Sizes);
+BENCHMARK(SameNetworkAgain)->Apply(Sizes);
 BENCHMARK(ApplyResult)->Arg(300)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
