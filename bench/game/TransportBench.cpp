@@ -46,10 +46,11 @@ public:
         }
         SendCarts();
         AddSystems();
-        for (int i = 0; i < 3600; ++i) PlayFrame();
+        for (int i = 0; i < 1200; ++i) PlayFrame();
     }
     ~Traffic() {
         systems_->TearDown();
+        systems_.reset();
         world_.reset();
         engine::Scenes::UnloadAll();
     }
