@@ -39,7 +39,7 @@ public:
         engine::Template::Instantiate("CameraRig");
         world_ = std::make_unique<World>(kLargestMap);
         game_ = world_->contexts.game.get();
-        BuildStores();
+        Build();
         for (int i = 0; i < 60; ++i) {
             world_->PlayFrames(1);
             engine::RunFrame();
@@ -62,7 +62,7 @@ public:
     GameContext& game() { return *game_; }
 
 private:
-    void BuildStores() {
+    void Build() {
         for (GameEntity* cell : game_->GetGroup(GameMatcher::Hidden)->GetEntities()) cell->isHidden(false);
         const HexCoord castle = GridEntityExt::GetCastlePos(*game_);
         for (const HexCoord step : GridExt::Spiral(30)) {
@@ -71,18 +71,18 @@ private:
             if (cell->terrain().Type == TerrainType::Mountain || cell->terrain().Type == TerrainType::Water) continue;
             cell->isPlayerOwned(true);
             if (cell->hasLockState()) cell->RemoveLockState();
-            cell->ReplaceBuilding(BuildingType::Stockpile);
+            cell->ReplaceBuilding(BuildingType::Farm);
             cell->ReplaceLevel(1);
-            stores_.push_back(castle + step);
-            if (stores_.size() == kBuildings) break;
+            places_.push_back(castle + step);
+            if (places_.size() == kBuildings) break;
         }
     }
 
-    /// Each store has two carts, which take goods to a neighbour of its neighbour and back.
+    /// Each building has two carts, which take goods to a neighbour of its neighbour and back.
     void SendCarts() {
         for (int i = 0; i < kCarts; ++i) {
-            const size_t place = static_cast<size_t>(i) % stores_.size();
-            const HexCoord home = stores_[place], other = stores_[(place + 3) % stores_.size()];
+            const size_t place = static_cast<size_t>(i) % places_.size();
+            const HexCoord home = places_[place], other = places_[(place + 3) % places_.size()];
             GameEntity& cell = world_->Cell(home);
             cell.ReplaceResourceCollectorHome(kCarts / kBuildings);
             cell.ReplaceResourceTable({{ResourceType::Wood, 1e9}, {ResourceType::Logs, 1e9}});
@@ -122,7 +122,7 @@ private:
 
     std::unique_ptr<World> world_;
     GameContext* game_ = nullptr;
-    std::vector<HexCoord> stores_;
+    std::vector<HexCoord> places_;
     std::unique_ptr<FreezableFeature> systems_;
 };
 
