@@ -62,9 +62,9 @@ bool IsDataFolderFree() {
 void ChooseDataFolder(const Options& options, const std::string& name) {
     if (!options.data.empty()) {
         Files::SetDataFolder(options.data);
-    } else if (options.frames == 0) {
+    } else if (options.frames == 0 && !options.startsAnew) {
         Files::SetDataFolder(HomeFor(name));
-    }  // else a repeatable run begins anew, in a temporary folder
+    }  // else the game begins anew, in a temporary folder
 }
 
 void Open(const Options& options, const Application::Game& game) {
@@ -147,13 +147,13 @@ void SavePicture(const std::filesystem::path& file) {
 int Application::Run(int argumentCount, char** arguments, const Game& game) {
     Options options;
     try {
-        options = Options::Read({arguments + 1, arguments + argumentCount});
+        options = Options::Read({arguments + 1, arguments + argumentCount}, game.options);
     } catch (const std::exception& error) {
         fprintf(stderr, "%s\n", error.what());
         return 2;
     }
     if (options.help) {
-        printf("%s\n\n%s", game.about.c_str(), Options::Help().c_str());
+        printf("%s\n\n%s", game.about.c_str(), Options::Help(game.options).c_str());
         return 0;
     }
     ChooseDataFolder(options, game.name);

@@ -1,9 +1,12 @@
 #pragma once
 #include <functional>
+#include <span>
 #include <string>
 #include <string_view>
 
 namespace engine {
+
+struct Option;
 
 /// The running program: reads the options, opens what the game stands on and plays frames until the end.
 namespace Application {
@@ -15,6 +18,7 @@ struct Game {
     std::function<void()> start;  // registers the scenes and loads the first one
     /// Opens the view of that name, or answers false as long as it cannot.
     std::function<bool(std::string_view view)> show = nullptr;
+    std::span<const Option> options = {};
 };
 
 /// Answers the exit code: 1 when an exception was logged, 2 when an option makes no sense.

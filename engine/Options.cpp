@@ -43,11 +43,6 @@ void ReadData(Options& options, std::string_view text) {
         throw std::invalid_argument("a folder that can be written");
 }
 
-struct Option {
-    std::string_view name, value, help;
-    void (*read)(Options& options, std::string_view value);  // throws what the value must be
-};
-
 constexpr Option kOptions[] = {
     {"--headless", "", "play without a window", [](Options& options, std::string_view) { options.headless = true; }},
     {"--frames", "N", "stop after N frames of 1/60 s; such a run can be repeated exactly",
@@ -63,14 +58,25 @@ constexpr Option kOptions[] = {
     {"--help", "", "show these lines", [](Options& options, std::string_view) { options.help = true; }},
 };
 
+std::vector<Option> AllOptions(std::span<const Option> more) {
+    std::vector<Option> all(std::begin(kOptions), std::end(kOptions));
+    all.insert(all.end() - 1, more.begin(), more.end());
+    return all;
+}
+
 }  // namespace
 
-Options Options::Read(std::span<const char* const> arguments) {
+int Options::ToNumber(std::string_view text, int lowest, int highest) {
+    return engine::ToNumber<int>(text, lowest, highest);
+}
+
+Options Options::Read(std::span<const char* const> arguments, std::span<const Option> more) {
     Options options;
+    const std::vector<Option> all = AllOptions(more);
     for (size_t i = 0; i < arguments.size(); ++i) {
         const std::string_view name = arguments[i];
-        const auto* option = std::ranges::find(kOptions, name, &Option::name);
-        if (option == std::end(kOptions))
+        const auto option = std::ranges::find(all, name, &Option::name);
+        if (option == all.end())
             throw std::invalid_argument("There is no option " + std::string(name) + "; --help lists them");
         std::string_view value;
         if (!option->value.empty()) {
@@ -88,9 +94,9 @@ Options Options::Read(std::span<const char* const> arguments) {
     return options;
 }
 
-std::string Options::Help() {
+std::string Options::Help(std::span<const Option> more) {
     std::string text;
-    for (const Option& option : kOptions) {
+    for (const Option& option : AllOptions(more)) {
         std::string line = "  " + std::string(option.name) + " " + std::string(option.value);
         line.resize(21, ' ');
         text += line + std::string(option.help) + "\n";

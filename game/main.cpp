@@ -1,9 +1,27 @@
 #include "engine/Application.h"
+#include "engine/Options.h"
 #include "engine/scene/Scenes.h"
 #include "engine/ui/Template.h"
+#include "game/devtools/Kingdom.h"
 #include "game/ui/UiController.h"
 
 namespace {
+
+using engine::Options;
+
+// For developers: a game that nobody has to play first.
+constexpr engine::Option kOptions[] = {
+    {"--kingdom", "N", "begin with a kingdom of N tiles; it is kept only with --data",
+     [](Options& options, std::string_view value) {
+         game::Kingdom::Wanted().tiles = Options::ToNumber(value, 1, 3000);
+         options.startsAnew = true;
+     }},
+    {"--map", "N", "begin on the N-th map of the campaign; kept only with --data",
+     [](Options& options, std::string_view value) {
+         game::Kingdom::Wanted().mapId = Options::ToNumber(value, 1, 6) - 1;
+         options.startsAnew = true;
+     }},
+};
 
 /// The scenes are templates; the game begins with the first one.
 void Start() {
@@ -29,5 +47,6 @@ int main(int argumentCount, char** arguments) {
                                         .about = "Wainwright: an idle economy on a map of hexagons.",
                                         .start = Start,
                                         .show = Show,
+                                        .options = kOptions,
                                     });
 }

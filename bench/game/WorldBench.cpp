@@ -1,10 +1,8 @@
 // The largest map of the campaign with 300 tiles of the player's, beside a bare walk over its cells.
 #include <benchmark/benchmark.h>
 
-#include "game/content/GameRules.h"
+#include "game/devtools/Kingdom.h"
 #include "game/entities/ContextsExt.h"
-#include "game/entities/GameEventsContext.h"
-#include "game/lib/Spiral.h"
 #include "tests/game/World.h"
 
 namespace game {
@@ -12,19 +10,11 @@ namespace {
 
 constexpr int kLargestMap = 5;
 
-/// A working building on each tile around the castle, with room for all that it makes.
+/// With room for all that it makes.
 std::unique_ptr<World> MakeKingdom(int tiles) {
     auto world = std::make_unique<World>(kLargestMap);
-    world->Research(30);
     GameContext& game = *world->contexts.game;
-    const HexCoord castle = GridEntityExt::GetCastlePos(game);
-    for (const HexCoord step : GridExt::Spiral(30)) {
-        const GameEntity* cell = GridEntityExt::GetGridEntitySafe(game, castle + step);
-        if (!cell || cell->hasBuilding() || GameRules::IsBlockerTerrain(*cell)) continue;
-        const std::vector<BuildingType> buildings = GameRules::GetBuildingsForTerrain(cell->terrain().Type);
-        world->contexts.gameEvents->CreateEntity()->AddBuildEvent(buildings.front(), castle + step, 1, true);
-        if (--tiles == 0) break;
-    }
+    Kingdom::Found(world->contexts, tiles);
     world->Play(1);
     for (const GameEntity* cell : game.GetGroup(GameMatcher::ResourceLimitTable)->GetEntities()) {
         ResourceList& limits = cell->resourceLimitTable().Max;
@@ -45,6 +35,20 @@ void BareWalkOverTheCells(benchmark::State& state) {
     state.counters["cells"] = cells->count();
 }
 BENCHMARK(BareWalkOverTheCells)->Unit(benchmark::kMicrosecond);
+
+void FoundKingdom(benchmark::State& state) {
+    for (auto _ : state) {
+        state.PauseTiming();
+        auto world = std::make_unique<World>(kLargestMap);
+        state.ResumeTiming();
+        Kingdom::Found(world->contexts, 300);
+        world->PlayFrames(1);
+        state.PauseTiming();
+        world.reset();
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(FoundKingdom)->Unit(benchmark::kMillisecond);
 
 void NewWorld(benchmark::State& state) {
     for (auto _ : state) World world(kLargestMap);

@@ -11,7 +11,9 @@
 #include "game/app/BootFlags.h"
 #include "game/app/SystemTree.h"
 #include "game/content/BalanceTools.h"
+#include "game/content/BuildingCosts.h"
 #include "game/content/GameData.h"
+#include "game/devtools/Kingdom.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
@@ -50,6 +52,7 @@ void GameController::OnCreated() {
     BalanceTools::InitForContext(*contexts_);
     GameData::LoadLastOrLatestBalanceDataFromResources();
 
+    Kingdom::ChooseMap(*contexts_);
     idleTimeCalculator_ = std::make_unique<IdleTimeCalculator>(
         [] { return engine::Clock::Main().Now(); }, [] { return engine::Clock::Main().RealTimeSinceStart(); });
     contexts_->appState->SetNtpTimeHandler(idleTimeCalculator_.get());
@@ -69,7 +72,9 @@ void GameController::OnCreated() {
 engine::Routine GameController::StartGame() {
     co_await engine::NextFrame();
     contexts_->appState->isForceImmediateSystemExecution(true);
-    for (int i = 0; i < 4; ++i) systems_->Execute();
+    systems_->Execute();
+    if (Kingdom::Wanted().tiles > 0) Kingdom::Found(*contexts_, Kingdom::Wanted().tiles);
+    for (int i = 0; i < 3; ++i) systems_->Execute();
     contexts_->appState->isForceImmediateSystemExecution(false);
     co_await engine::NextFrame();
 

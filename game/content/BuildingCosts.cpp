@@ -25,7 +25,7 @@ using BuildingTypeTools::RemapBuildingVariants;
 
 namespace {
 
-constexpr int kUnlimited = std::numeric_limits<int>::max();
+constexpr int kUnlimited = std::numeric_limits<int>::max(), kMostLevelsAtOnce = 10000;
 constexpr float kPriceScaleWithoutMap = 1.7f;
 
 /// Walks the price of a building's levels for one resource. The level that reaches a tier costs more.
@@ -76,6 +76,7 @@ ResourceList BalanceTools::CoreBuildCost(BuildingType type, int existing) {
 }
 
 ResourceList BalanceTools::BuildCost(BuildingType type, Contexts& contexts) {
+    type = RemapBuildingVariants(type);
     const bool isLand = type == BuildingType::Settlement;
     return CoreBuildCost(type,
                          isLand ? CostRelevantSettlementAmount(contexts) : ExistingAmountOfBuilding(contexts, type));
@@ -180,7 +181,7 @@ int BalanceTools::DetermineMaxupgradePossible(BuildingType type, int startLevel,
     type = RemapBuildingVariants(type);
     const std::vector<BuildCostInfo>& curves = Data().BuildCostBaseTable.at(type);
     const ResourceList& available = contexts.viewModel->totalAvailableResources().NormalizedAmount;
-    int possible = std::min(GetMaxLevelForBuildingType(type, contexts) - startLevel, 10000);
+    int possible = std::min(GetMaxLevelForBuildingType(type, contexts) - startLevel, kMostLevelsAtOnce);
     if (possible < 1) return 0;
 
     for (size_t resource = 0; resource < curves.size(); ++resource) {
@@ -209,7 +210,9 @@ int BalanceTools::GetMaxLevelForBuildingType(BuildingType type, Contexts& contex
 }
 
 int BalanceTools::GetPurchasableLevels(BuildingType type, int nextLevel, int wanted, Contexts& contexts) {
-    return nextLevel < 2 ? 1 : std::min(wanted, GetMaxLevelForBuildingType(type, contexts) - nextLevel + 1);
+    return nextLevel < 2
+               ? 1
+               : std::min({wanted, kMostLevelsAtOnce, GetMaxLevelForBuildingType(type, contexts) - nextLevel + 1});
 }
 
 int BalanceTools::MinPrestigeForCastleLevel7() { return Data().MinPrestigeForCastleLevel7; }

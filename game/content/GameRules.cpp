@@ -166,7 +166,12 @@ State GameRules::IsBuildingAllowed(Contexts& contexts, const GameEntity& cell, B
         // What stands may grow, although no new one may be built.
         state = (state & ~State::ContentLocked) | State::Upgradable | When(isTooHigh, State::MaxLevelReached);
     }
-    state |= When(cell.hasConstruction() && cell.construction().Level == 1, State::BuildingInProgress);
+    if (cell.hasConstruction()) {
+        // What is still being paid must be done before anything else is begun.
+        const bool isOther = cell.construction().Type != type;
+        if (isOther) state = state & ~State::Upgradable;
+        state |= When(isOther || cell.construction().Level == 1, State::BuildingInProgress);
+    }
 
     const bool isKept =
         (standing == Castle && type != Castle) || (type != Settlement && isBuilt && !IsUpgradableBuilding(standing));

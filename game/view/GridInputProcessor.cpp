@@ -6,13 +6,12 @@
 #include "engine/time/Clock.h"
 #include "game/app/System.h"
 #include "game/content/GameRules.h"
-#include "game/content/LandConnectors.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/ViewModelContext.h"
-#include "game/features/villages/VillageTools.h"
+#include "game/features/map/ClaimCommand.h"
 #include "game/ui/ViewModelTools.h"
 
 namespace game {
@@ -102,28 +101,6 @@ void GridInputProcessor::Cleanup() {
     constexpr int kKept = 10;
     if (touches_->count() < kKept) return;
     for (InputEntity* touch : touches_->GetEntities()) contexts_.input->DestroyEntity(touch);
-}
-
-void GridInputProcessor::CreateClaimCommand(Contexts& contexts, const GameEntity* targetCell) {
-    if (!targetCell) return;
-    const HexCoord target = GridEntityExt::GetCellPosition(*targetCell);
-    BuildingType type = BuildingType::Settlement;
-    int amount = 0, delay = 0;
-    if (targetCell->hasBuilding() && VillageTools::IsFreelyClaimableVillageTile(contexts, targetCell, false)) {
-        type = targetCell->building().Data;
-    } else if (GridEntityExt::IsUnlockableWithConnector(*targetCell) && targetCell->lockState().MissingConnectorPos) {
-        const HexCoord place = *targetCell->lockState().MissingConnectorPos;
-        const GameEntity* cell = GridEntityExt::GetGridEntitySafe(*contexts.game, place);
-        const BuildingType connector = cell && cell->hasTerrain()
-                                           ? LandConnectors::GetConnectorFromTo(cell->terrain().Type, place, target)
-                                           : BuildingType::Count;
-        if (connector != BuildingType::Count) {
-            contexts.input->CreateEntity()->AddBuildInputCommand(place, connector, 1, false, 0);
-            amount = 1;
-            delay = 2;  // by then the connector is being built
-        }
-    }
-    contexts.input->CreateEntity()->AddBuildInputCommand(target, type, amount, true, delay);
 }
 
 SYSTEM(GridInputProcessor)

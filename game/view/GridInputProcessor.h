@@ -15,9 +15,6 @@ public:
 
     void Cleanup() override;
 
-    /// Asks for the cell to become the player's, with the bridge or tunnel that it takes. None asks for nothing.
-    static void CreateClaimCommand(Contexts& contexts, const GameEntity* targetCell);
-
 private:
     bool Filter(InputEntity& touch) override;
     void React(std::span<InputEntity* const> touches) override;

@@ -18,6 +18,13 @@ MISTAKES = [
     ("resources.csv", "Meat,Food,4", "Meat,Food,four", 'resources.csv:4: value: "four" is not a number'),
     ("campaign.csv", "2,Twinwater,6,1.55,280", "2,Twinwater,6,1.55,0", "campaign.csv, row Twinwater: the gates must rise"),
     ("loot.csv", "D.Nothing,,,", "D.Nothing,D.Upgrade.1,1,1", "row D.Nothing: the table holds itself"),
+    ("loot.csv", "D.Boosters.1,D.Booster.1,80,2", "D.Boosters.1,D.Booster.1,60,2", "row D.Boosters.1: the chest's card tells other odds"),
+    ("items.csv", "Lc.Green.1,Chest,40,0,,,,D.Green,10,D.SureUpgrade.1", "Lc.Green.1,Chest,40,0,,,,D.Green,0,", "row Lc.Green.1: its card tells of a guarantee"),
+    ("research.csv", "300000,Tech.Foodgatherer:1,1", "300000,Tech.Winery:1,1", "row Tech.Winery: it cannot be reached"),
+    ("research.csv", "Tech.WaterSettlement:1 Tech.Sawmill:1", "Tech.WaterSettlement:1 Tech.Sawmill:101", "it needs a level that Tech.Sawmill does not have"),
+    ("buildings.csv", "Fruit,0.2,2,,Food,1,0.6,4,0,1.12", "Fruit,0.2,2,,Food,1,60,4,0,1.12", "row Foodgatherer: a new player must be able"),
+    ("buildings.csv", "Foodgatherer,,,,,,,Food,5,0.55753,1,0,1.35", "Foodgatherer,,,,,,,Food,5,0.55753,1,0,0", "row Foodgatherer: a price cannot fall"),
+    ("first-costs.csv", "Settlement,1,200,0,0", "Settlement,1,-200,0,0", "row Settlement: a price must be 0 or more"),
     ("daily-rewards.csv", "3,15,2,0,0", "3,15,2,0", "daily-rewards.csv:4: 4 cells for 5 columns"),
 ]
 

@@ -28,6 +28,21 @@ constexpr std::string_view kTransportTraits[] = {"Trt.FGG.FoodTrans", "Trt.MGG.M
                                                  "Trt.AGG.AllTrans"};
 constexpr int kLevelRows = 100;
 
+/// What the cards of the chests promise, in percent.
+struct Odds {
+    std::string_view table;
+    std::vector<double> percents;
+};
+const Odds kOdds[] = {
+    {"D.Boosters.1", {80, 17, 3}},  {"D.Boosters.2", {80, 17, 3}},  {"D.Boosters.3", {80, 17, 3}},
+    {"D.Coffers.1", {80, 17, 3}},   {"D.Coffers.2", {80, 17, 3}},   {"D.Coffers.3", {80, 17, 3}},
+    {"D.Tools.1", {80, 17, 3}},     {"D.Tools.2", {80, 17, 3}},     {"D.Tools.3", {80, 17, 3}},
+    {"D.GovTools", {80, 17, 3}},    {"D.Upgrade.1", {10, 90}},      {"D.Upgrade.2", {10, 90}},
+    {"D.Upgrade.3", {10, 90}},      {"D.ExtraChest.1", {7, 3, 90}}, {"D.ExtraChest.2", {7, 3, 90}},
+    {"D.ExtraChest.3", {7, 3, 90}}, {"D.Remover.1", {1, 99}},       {"D.Remover.2", {5, 1, 94}},
+    {"D.Remover.3", {20, 6, 74}},
+};
+
 template <class Range, class T>
 bool Contains(const Range& range, const T& value) {
     return std::ranges::find(range, value) != std::end(range);
@@ -39,6 +54,7 @@ public:
 
     std::vector<std::string> Run() {
         Buildings();
+        Prices();
         FirstHour();
         Resources();
         Prestige();
@@ -98,6 +114,26 @@ private:
                 "the product must be worth more than its inputs");
     }
 
+    void Prices() {
+        for (const auto& [kind, curves] : data_.BuildCostBaseTable) {
+            for (const BuildCostInfo& curve : curves) {
+                for (const BuildCostInfoEntry& entry : curve.LevelEntries) {
+                    Require(entry.BaseCost >= 0 && std::isfinite(entry.BaseCost), "buildings", NameOf(kind),
+                            "a price must be 0 or more");
+                    Require(entry.AmountPower >= 1 && entry.LevelupPower >= 1 && entry.AmountFactor >= 0, "buildings",
+                            NameOf(kind), "a price cannot fall with levels or buildings");
+                }
+            }
+        }
+        for (const auto& [kind, steps] : data_.BuildamountCostSteptable) {
+            for (const ResourceList& cost : steps.Cost) {
+                const bool isPrice =
+                    std::all_of(cost.begin(), cost.end(), [](const auto& entry) { return entry.V >= 0; });
+                Require(isPrice, "first-costs", NameOf(kind), "a price must be 0 or more");
+            }
+        }
+    }
+
     double Value(ResourceType type) const {
         const ResourceList* row = data_.ResourceValueForCategoryTable.Find(data_.Categories.CategoryOf(type));
         return row ? (*row)[type] : 0;
@@ -127,6 +163,13 @@ private:
         const auto* settlement = data_.BuildCostBaseTable.Find(Settlement);
         Require(settlement && !settlement->empty() && !settlement->front().LevelEntries.empty(), "buildings",
                 "Settlement", "it needs a price in food");
+        // What a new player has pays for his first tile; he gets that for free.
+        const CostStepTable* land = data_.BuildamountCostSteptable.Find(Settlement);
+        const auto* hut = data_.BuildCostBaseTable.Find(Foodgatherer);
+        const bool isPayable = land && !land->Cost.empty() && hut && !hut->empty() &&
+                               !hut->front().LevelEntries.empty() &&
+                               hut->front().LevelEntries[0].BaseCost <= land->Cost[0][ResourceType::Food];
+        Require(isPayable, "buildings", "Foodgatherer", "a new player must be able to pay for the first one");
         if (const TechtreeEntry* grassland = data_.Techtree.Data.Find("Tech.GrasslandSettlement")) {
             Require(!grassland->AmountUnlock.empty() && grassland->AmountUnlock[0] >= 3, "research",
                     "Tech.GrasslandSettlement", "the first steps need three tiles of grassland");
@@ -227,12 +270,19 @@ private:
             };
             require(!tech.Cost.empty() && tech.Cost[0][ResourceType::Science] > 0, "research costs science");
             require(tech.Tier >= 1 && tech.Tier <= 5, "the tier must be 1 to 5");
-            for (const std::string& other : tech.Prereq)
-                require(techs.contains(other), "it needs the unknown research " + other);
+            for (size_t i = 0; i < tech.Prereq.size(); ++i) {
+                const TechtreeEntry* other = techs.Find(tech.Prereq[i]);
+                require(other, "it needs the unknown research " + tech.Prereq[i]);
+                const int level = i < tech.PrereqLvl.size() ? tech.PrereqLvl[i] : 1;
+                require(!other || (level >= 1 && level <= HighestLevel(*other)),
+                        "it needs a level that " + tech.Prereq[i] + " does not have");
+            }
             if (!tech.LevelUnlock.empty())
                 require(capped.insert(tech.Building).second, "another research caps the building already");
             if (tech.Type != TechType::Adjacency && tech.Type != TechType::TileUnlock) unlocked.insert(tech.Building);
         }
+        for (const std::string& id : FindUnreachable())
+            Require(false, "research", id, "it cannot be reached from the start");
         for (const auto& [kind, costs] : data_.BuildCostBaseTable) {
             const bool isVariant = NameOf(kind).find("East") != std::string_view::npos ||
                                    NameOf(kind).find("West") != std::string_view::npos;
@@ -240,6 +290,26 @@ private:
         }
         Require(data_.TechtreeBasicUpgradeData.Data.size() == kLevelRows + 1, "research-levels", "100",
                 "levels 0 to 100 are needed");
+    }
+
+    static int HighestLevel(const TechtreeEntry& tech) {
+        int highest = kLevelRows;
+        for (const std::vector<int>* levels : {&tech.AmountUnlock, &tech.LevelUnlock})
+            if (!levels->empty()) highest = std::min(highest, static_cast<int>(levels->size()));
+        return highest;
+    }
+
+    /// What needs itself, over any number of others, and what builds on that.
+    std::set<std::string> FindUnreachable() const {
+        std::set<std::string> left;
+        for (const auto& [id, tech] : data_.Techtree.Data) left.insert(id);
+        const auto isOpen = [&](const std::string& id) {
+            return std::ranges::none_of(data_.Techtree.Data.at(id).Prereq,
+                                        [&](const std::string& other) { return left.contains(other); });
+        };
+        while (std::erase_if(left, isOpen) > 0) {
+        }
+        return left;
     }
 
     void Governors() {
@@ -322,6 +392,9 @@ private:
                     chest->PermaGuaranteeTable.empty() ||
                     (chest->PermaGuaranteeInterval > 0 && data_.LootTableData.contains(chest->PermaGuaranteeTable));
                 Require(isFine, "items", id, "the guarantee needs an interval and a table");
+                const bool isPromised = id == "Lc.Green.1" || id == "Lc.Blue.2" || id == "Lc.Purple.3";
+                Require(!isPromised || !chest->PermaGuaranteeTable.empty(), "items", id,
+                        "its card tells of a guarantee");
             }
             CheckTool(id, *item);
             if (const auto* upgrade = dynamic_cast<const ItemInfoPermaUpgrade*>(item.get())) {
@@ -352,6 +425,10 @@ private:
                     data_.LootTableData.contains(entry.DropId) || data_.ItemDefinitions.contains(entry.DropId);
                 Require(isKnown && !entry.DropId.starts_with("Misc"), "loot", table, "it cannot hold " + entry.DropId);
             }
+            const auto* odds = std::ranges::find(kOdds, std::string_view(table), &Odds::table);
+            const bool isAsTold =
+                odds == std::end(kOdds) || std::ranges::equal(entries, odds->percents, {}, &DropTableEntry::Weight);
+            Require(isAsTold, "loot", table, "the chest's card tells other odds");
             std::set<std::string> path;
             Require(!LeadsBack(table, path), "loot", table, "the table holds itself");
         }

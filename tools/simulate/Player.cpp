@@ -87,6 +87,17 @@ void Player::FindOffers() {
     }
     for (const auto& [type, levels] : realm_.buildings) OfferUpgrade(type, levels);
     for (const Kind& kind : Kinds()) OfferBuilding(kind);
+    OfferLand();
+}
+
+/// Every tile counts for the next reset, also an empty one.
+void Player::OfferLand() {
+    for (const Kind& kind : Kinds()) {
+        if (kind.type != Foodgatherer && kind.type != Woodcutter) continue;
+        if (realm_.empty[kind.terrain] > 0 || !realm_.CanClaim(kind.terrain)) continue;
+        const Amounts cost = realm_.ClaimCost(kind.terrain);
+        Add(1.0 / realm_.Lands(), cost, {0, cost, Act::Claim, kind.type});
+    }
 }
 
 void Player::OfferUpgrade(BuildingType type, const std::vector<int>& levels) {
@@ -96,6 +107,15 @@ void Player::OfferUpgrade(BuildingType type, const std::vector<int>& levels) {
         const Amounts cost = ToAmounts(BalanceTools::BuildingProductionAutomationPrice(type));
         const double flow = realm_.Flow(kind.category, type, kind.output[static_cast<size_t>(level)]);
         Add(Growth(kind.category, flow) + 0.05, cost, {0, cost, Act::Automate, type});
+    }
+    const auto alone = realm_.unfetched.find(type);
+    const BuildingType store = std::array{FoodStore, Stockpile, Library}[kind.category];
+    if (alone != realm_.unfetched.end() && alone->second > 0 && realm_.buildings.contains(store) &&
+        BalanceTools::BuildingCollectionAutomationVisible(levels.back())) {
+        const int fetched = static_cast<int>(levels.size()) - alone->second;
+        const Amounts cost = ToAmounts(BalanceTools::BuildingCollectionAutomationCost(type, fetched));
+        Add(realm_.weight[kind.category] / static_cast<double>(levels.size()) + 0.05, cost,
+            {0, cost, Act::Fetch, type});
     }
     if (type == University) {
         const TechtreeEntry& tech = BalanceTools::Data().Techtree.Data.at("Tech.University");
@@ -153,26 +173,29 @@ void Player::OfferBuilding(const Kind& kind) {
             const Amounts claim = realm_.ClaimCost(kind.terrain);
             Add(gain + 1.0 / realm_.Lands(), full + claim, {0, claim, Act::Claim, kind.type});
         }
-        if (produces) OfferReplacement(kind, level, cost, full);
+        if (produces || count == 0) OfferReplacement(kind, gain, cost, full);
     }
 }
 
-void Player::OfferReplacement(const Kind& kind, int level, const Amounts& cost, const Amounts& full) {
+/// In the place of the weakest producer on such land, for which a first store may also give up other goods.
+void Player::OfferReplacement(const Kind& kind, double gain, const Amounts& cost, const Amounts& full) {
     double weakest = kNever;
     BuildingType old = Count;
     for (const auto& [type, levels] : realm_.buildings) {
         const Kind& other = GetKind(type);
-        if (other.product == ResourceType::Count || other.terrain != kind.terrain) continue;
+        const bool isFit = other.product != ResourceType::Count && other.terrain == kind.terrain && levels.size() > 1 &&
+                           type != kind.type && (kind.isStore || other.category == kind.category);
+        if (!isFit) continue;
         const double worth = other.output[static_cast<size_t>(levels.front())] * realm_.Boost(type) * other.value;
         if (worth < weakest) {
             weakest = worth;
             old = type;
         }
     }
-    if (old == Count || old == kind.type || realm_.buildings[old].size() < 2 || GetKind(old).category != kind.category)
-        return;
-    const double flow = realm_.Flow(kind.category, kind.type, kind.output[static_cast<size_t>(level)]) - weakest;
-    Add(Growth(kind.category, flow), full, {0, cost, Act::Replace, kind.type, 0, old});
+    if (old == Count) return;
+    const size_t category = GetKind(old).category;
+    const double loss = realm_.income[category] > 0 ? realm_.weight[category] * weakest / realm_.income[category] : 0;
+    Add(gain - loss, full, {0, cost, Act::Replace, kind.type, 0, old});
 }
 
 void Player::Do(const Offer& offer) {
@@ -194,12 +217,13 @@ void Player::Do(const Offer& offer) {
         case Act::Automate:
             --realm_.manual[offer.kind];
             break;
-        case Act::Replace: {
-            std::vector<int>& old = realm_.buildings[offer.old];
-            old.erase(old.begin());
+        case Act::Fetch:
+            --realm_.unfetched[offer.kind];
+            break;
+        case Act::Replace:
+            realm_.GiveUp(offer.old);
             realm_.Build(offer.kind);
             break;
-        }
         case Act::Build:
             --realm_.empty[GetKind(offer.kind).terrain];
             realm_.Build(offer.kind);

@@ -11,7 +11,7 @@ public:
     void Play(double seconds);
 
 private:
-    enum class Act { Castle, Claim, Upgrade, Automate, Build, Replace };
+    enum class Act { Castle, Claim, Upgrade, Automate, Fetch, Build, Replace };
     struct Offer {
         double score;  // growth for each second that the whole plan costs
         Amounts cost;
@@ -24,7 +24,8 @@ private:
     void FindOffers();
     void OfferUpgrade(game::BuildingType type, const std::vector<int>& levels);
     void OfferBuilding(const Kind& kind);
-    void OfferReplacement(const Kind& kind, int level, const Amounts& cost, const Amounts& full);
+    void OfferLand();
+    void OfferReplacement(const Kind& kind, double gain, const Amounts& cost, const Amounts& full);
     void Add(double gain, const Amounts& full, Offer offer);
     void Do(const Offer& offer);
 

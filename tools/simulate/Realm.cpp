@@ -119,6 +119,7 @@ void Realm::BeginRun() {
     castle = 1;
     buildings.clear();
     manual.clear();
+    unfetched.clear();
     used = {{TerrainType::Grassland, 1}};
     empty.clear();
     ResourceList start;
@@ -156,12 +157,17 @@ void Realm::Refresh() {
     boosts_.clear();
     output_.clear();
     carts_ = {};
+    Amounts made{}, waiting{};
     for (const auto& [type, levels] : buildings) {
         const Kind& kind = GetKind(type);
         boosts_[type] = Boost(type);
-        const auto waiting = manual.find(type);
-        for (size_t i = waiting == manual.end() ? 0 : static_cast<size_t>(waiting->second); i < levels.size(); ++i) {
-            output_[type] += kind.output[static_cast<size_t>(levels[i])];
+        const auto byHand = manual.find(type), alone = unfetched.find(type);
+        for (size_t i = byHand == manual.end() ? 0 : static_cast<size_t>(byHand->second); i < levels.size(); ++i) {
+            const double output = kind.output[static_cast<size_t>(levels[i])];
+            output_[type] += output;
+            const double worth = output * boosts_[type] * kind.value;
+            made[kind.category] += worth;
+            if (alone != unfetched.end() && i < static_cast<size_t>(alone->second)) waiting[kind.category] += worth;
         }
         if (!kind.isStore) continue;
         for (const int level : levels)
@@ -174,7 +180,10 @@ void Realm::Refresh() {
         for (const int level : universities->second)
             intake += perLevel[static_cast<size_t>(level - 1)] * boosts_[University];
     }
-    for (size_t category = 0; category < 3; ++category) income[category] = Flow(category);
+    for (size_t category = 0; category < 3; ++category) {
+        income[category] = Flow(category);
+        fetched_[category] = made[category] > 0 ? 1 - waiting[category] / made[category] : 1;
+    }
 
     // What the next castle level waits for counts most; food always buys land.
     const Amounts price = GetKind(Castle).UpgradeCost(castle, 1);
@@ -234,7 +243,10 @@ void Realm::Wait(double seconds, bool isPlaying) {
     const auto [taps, tapped] = isPlaying ? Tapping() : std::pair<double, size_t>{0, 0};
     for (size_t i = 0; i < 3; ++i) {
         double gain = (income[i] + (taps > 0 && tapped == i ? taps : 0)) * seconds;
-        if (!isPlaying && carts_[i] == 0) gain = std::min(gain, income[i] * 45);  // then the huts are full
+        if (!isPlaying) {  // what nobody fetches ends when the huts are full
+            const double part = carts_[i] == 0 ? 0 : fetched_[i];
+            gain = gain * part + std::min(gain, income[i] * 45) * (1 - part);
+        }
         collected[i] += gain;
         if (i == 2 && isResearching) {
             // A cartload is worth a few science; a quarter is kept for buildings and the castle.
@@ -338,9 +350,21 @@ void Realm::Build(BuildingType type) {
     std::vector<int>& levels = buildings[type];
     levels.insert(levels.begin(), 1);
     constexpr double kPrestigeForAutomation = 250;
-    if (kind.product != ResourceType::Count && kind.inputs.empty() && prestige < kPrestigeForAutomation) ++manual[type];
+    if (kind.product != ResourceType::Count && kind.inputs.empty() && prestige < kPrestigeForAutomation) {
+        ++manual[type];
+        ++unfetched[type];
+    }
     Note("building " + ToString(type));
     if (type == University) ChooseResearch();
+}
+
+void Realm::GiveUp(BuildingType type) {
+    std::vector<int>& levels = buildings[type];
+    levels.erase(levels.begin());
+    for (auto* waiting : {&manual, &unfetched}) {
+        const auto count = waiting->find(type);
+        if (count != waiting->end()) count->second = std::min(count->second, static_cast<int>(levels.size()));
+    }
 }
 
 void Realm::Upgrade(BuildingType type, int levels) {
@@ -439,6 +463,7 @@ void Realm::PlayOpening(double seconds) {
 
     used[TerrainType::Grassland] = 3;
     buildings[Foodgatherer] = {4};
+    unfetched[Foodgatherer] = 1;
     stock[0] = food;
     Refresh();
     const double castlePrice = GetKind(Castle).UpgradeCost(1, 1)[0];

@@ -45,6 +45,7 @@ public:
     double Boost(game::BuildingType kind) const;
     void RaiseCastle();
     void Build(game::BuildingType kind);
+    void GiveUp(game::BuildingType kind);  // the lowest of them
     void Upgrade(game::BuildingType kind, int levels);
     void ChooseResearch();
     void MeetGoals();
@@ -60,6 +61,7 @@ public:
     int resets = 0, map = 0, castle = 1;
     std::map<game::BuildingType, std::vector<int>> buildings;  // levels, ascending
     std::map<game::BuildingType, int> manual;                  // how many wait for somebody to press their button
+    std::map<game::BuildingType, int> unfetched;               // how many keep their goods until somebody comes
     std::map<game::TerrainType, int> used, empty;
     Amounts stock{}, collected{}, income{}, weight{};  // the weight is how much hangs on a category
     bool isResearching = false;
@@ -78,7 +80,7 @@ private:
     std::set<std::string> seen_;
     std::set<size_t> goals_;
     std::map<game::BuildingType, double> boosts_, output_;
-    Amounts carts_{};
+    Amounts carts_{}, fetched_{};  // the part of the output that carts fetch by themselves
 };
 
 std::string ShowTime(double seconds);

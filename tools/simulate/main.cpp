@@ -1,6 +1,7 @@
 // Plays the economy by the game's own rules and prints when things come: an hour at the start, then four times ten
 // minutes a day. Usage: simulate [DAYS]
 
+#include <algorithm>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
@@ -15,11 +16,13 @@ namespace {
 constexpr double kFirstSession = 3600, kSession = 600;
 constexpr int kSessionsADay = 4;
 
-/// Nothing new for so long would lose the player: an hour of the first day's play, later two weeks.
+/// Nothing new for so long would lose the player.
 constexpr double kLongestGap = 14 * simulate::kDay;
 
-void PlayDays(simulate::Realm& realm, double days) {
+/// Answers when the sessions began.
+std::vector<double> PlayDays(simulate::Realm& realm, double days) {
     using simulate::kDay;
+    std::vector<double> sessions{0};
     simulate::Player player(realm);
     realm.PlayOpening(90);
     player.Play(kFirstSession - realm.clock);
@@ -29,10 +32,12 @@ void PlayDays(simulate::Realm& realm, double days) {
             const double start = day * kDay + i * kPause;
             if (start <= realm.clock) continue;
             realm.Wait(start - realm.clock, false);
+            sessions.push_back(realm.clock);
             player.Play(kSession);
         }
         realm.Wait(std::max(0.0, (day + 1) * kDay - realm.clock), false);
     }
+    return sessions;
 }
 
 /// Days would say little of time that comes in sessions.
@@ -40,18 +45,31 @@ std::string ShowPlayed(double seconds) {
     return seconds < 2 * 3600 ? simulate::ShowTime(seconds) : std::to_string(std::lround(seconds / 3600)) + " h";
 }
 
-/// The promises of the first day. Answers what is broken.
-std::string FindBrokenPromise(const std::vector<simulate::Realm::Event>& events, double end) {
+bool HasEvent(const std::vector<simulate::Realm::Event>& events, double from, double to, std::string_view text = "") {
+    return std::ranges::any_of(events, [&](const auto& event) {
+        return event.clock >= from && event.clock < to && event.text.starts_with(text);
+    });
+}
+
+/// Answers what is broken of what the first days promise, and of what holds for all.
+std::string FindBrokenPromise(const simulate::Realm& realm, const std::vector<double>& sessions) {
+    constexpr size_t kEarlySessions = 3 * kSessionsADay;
+    const auto& events = realm.events;
+    const auto early = std::ranges::count_if(events, [](const auto& event) { return event.clock < kFirstSession; });
+    if (early < 15) return "only " + std::to_string(early) + " new things in the first hour";
+    if (!HasEvent(events, 0, kFirstSession, "land")) return "no land in the first hour";
+    for (size_t i = 0; i + 2 < std::min(sessions.size(), kEarlySessions); ++i) {
+        if (!HasEvent(events, sessions[i], sessions[i + 2]))
+            return "two sessions without anything new from " + simulate::ShowTime(sessions[i]) + " on";
+    }
+    if (realm.clock >= 3 * simulate::kDay && !HasEvent(events, simulate::kDay, 3 * simulate::kDay, "reset 1 "))
+        return "the first reset does not come on the second or third day";
     double last = 0;
-    int inFirstHour = 0;
     for (const auto& event : events) {
-        if (event.clock < kFirstSession) ++inFirstHour;
         if (event.clock - last > kLongestGap) return "nothing new before " + simulate::ShowTime(event.clock);
         last = event.clock;
     }
-    if (end - last > kLongestGap) return "nothing new after " + simulate::ShowTime(last);
-    if (inFirstHour < 15) return "only " + std::to_string(inFirstHour) + " new things in the first hour";
-    return {};
+    return realm.clock - last > kLongestGap ? "nothing new after " + simulate::ShowTime(last) : "";
 }
 
 }  // namespace
@@ -61,13 +79,13 @@ int main(int count, char** arguments) {
     try {
         if (!game::GameData::LoadSpecificBalanceDataVersion(25)) throw std::runtime_error("no balance data");
         simulate::Realm realm;
-        PlayDays(realm, days);
+        const std::vector<double> sessions = PlayDays(realm, days);
         std::puts("| when | played | what |\n|---|---|---|");
         for (const auto& [clock, played, text] : realm.events) {
             std::printf("| %s | %s | %s |\n", simulate::ShowTime(clock).c_str(), ShowPlayed(played).c_str(),
                         text.c_str());
         }
-        const std::string broken = FindBrokenPromise(realm.events, realm.clock);
+        const std::string broken = FindBrokenPromise(realm, sessions);
         if (!broken.empty()) throw std::runtime_error(broken);
         return 0;
     } catch (const std::exception& error) {

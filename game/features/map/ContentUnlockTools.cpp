@@ -34,13 +34,27 @@ bool ContentUnlockTools::IsUnlocked(GameMetaStateContext& meta, TerrainType type
     return meta.contentLockState().TerrainState.ValueOr(type, ContentLock::Hidden) == ContentLock::Unlocked;
 }
 
+bool ContentLockStateExt::IsBuildingKnown(const ContentLockState& state, BuildingType type) {
+    return state.LockState.contains(type);
+}
+bool ContentLockStateExt::IsBuildingHidden(const ContentLockState& state, BuildingType type) {
+    return IsBuildingKnown(state, type) && GetState(state, type) == ContentLock::Hidden;
+}
+ContentLock ContentLockStateExt::GetState(const ContentLockState& state, BuildingType type) {
+    return state.LockState.at(type);
+}
+
+OrderedMap<BuildingType, bool> ContentNotYetSeenStateExt::GetOrInitContentNotYetSeenState(GameMetaStateContext& meta) {
+    return meta.hasContentNotYetSeenState() ? meta.contentNotYetSeenState().BuildingState
+                                            : OrderedMap<BuildingType, bool>{};
+}
+
 bool ContentNotYetSeenStateExt::IsBuildingUnlockAcknowledged(GameMetaStateContext& meta, BuildingType type) {
     return meta.hasContentNotYetSeenState() && !meta.contentNotYetSeenState().BuildingState.ValueOr(type, true);
 }
 
 void ContentNotYetSeenStateExt::MarkBuildingUnlockForAcknowledge(GameMetaStateContext& meta, BuildingType type) {
-    OrderedMap<BuildingType, bool> state;
-    if (meta.hasContentNotYetSeenState()) state = meta.contentNotYetSeenState().BuildingState;
+    OrderedMap<BuildingType, bool> state = GetOrInitContentNotYetSeenState(meta);
     state[type] = true;
     meta.ReplaceContentNotYetSeenState(std::move(state));
 }

@@ -1,10 +1,12 @@
 #pragma once
 #include "game/lib/Enums.h"
+#include "game/lib/OrderedMap.h"
 
 namespace game {
 
 class Contexts;
 class GameMetaStateContext;
+struct ContentLockState;
 
 /// Which buildings and terrains the player may use. Once unlocked, they stay so over all resets.
 namespace ContentUnlockTools {
@@ -19,8 +21,21 @@ bool IsUnlocked(GameMetaStateContext& meta, TerrainType type);
 
 }  // namespace ContentUnlockTools
 
+/// What the player has heard of.
+namespace ContentLockStateExt {
+
+// A building without an entry is younger than the state. To ask for its lock is an error.
+bool IsBuildingKnown(const ContentLockState& state, BuildingType type);
+bool IsBuildingHidden(const ContentLockState& state, BuildingType type);
+ContentLock GetState(const ContentLockState& state, BuildingType type);
+
+}  // namespace ContentLockStateExt
+
 /// Buildings that were unlocked and not yet looked at.
 namespace ContentNotYetSeenStateExt {
+
+/// A new one is not kept.
+OrderedMap<BuildingType, bool> GetOrInitContentNotYetSeenState(GameMetaStateContext& meta);
 
 bool IsBuildingUnlockAcknowledged(GameMetaStateContext& meta, BuildingType type);
 void MarkBuildingUnlockForAcknowledge(GameMetaStateContext& meta, BuildingType type);

@@ -6,10 +6,17 @@
 #include "game/features/InputCommandProcessor.h"
 #include "game/features/economy/EconomyUtils.h"
 #include "game/features/map/BuildEventProcessor.h"
+#include "game/features/map/DestroyBuilding.h"
 #include "game/features/map/TerrainTools.h"
 #include "game/features/villages/VillageTools.h"
 
 namespace game {
+
+bool CanDestroyBuilding(Contexts& contexts, const GameEntity& cell) {
+    return cell.hasBuilding() && !cell.hasConstruction() && cell.isPlayerOwned() &&
+           !GameRules::IsPermanentMapBuilding(cell) &&
+           !VillageTools::IsPartOfPartiallyCapturedNeutralVillage(contexts, cell);
+}
 
 /// Tears buildings down to empty land, and gives empty land back. The player's land stays in one piece.
 class DestroyBuildingInputCommandProcessor : public InputCommandProcessor {
@@ -24,18 +31,12 @@ private:
             const engine::Vector3 place = command->position().Pos;
             GameEntity* cell =
                 GridEntityExt::GetGridEntitySafe(game_, {static_cast<int>(place.x), static_cast<int>(place.y)});
-            if (!cell || !CanBeDestroyed(*cell)) continue;
+            if (!cell || !CanDestroyBuilding(contexts_, *cell)) continue;
             const bool isEmptyLand = cell->building().Data == BuildingType::Settlement;
             const bool done =
                 isEmptyLand ? GiveBack(*cell) : TearDown(*cell, command->destroyBuildingInputCommand().PayForVillage);
             if (done) engine::Audio::Play("building_destroy");
         }
-    }
-
-    bool CanBeDestroyed(const GameEntity& cell) {
-        return cell.hasBuilding() && !cell.hasConstruction() && cell.isPlayerOwned() &&
-               !GameRules::IsPermanentMapBuilding(cell) &&
-               !VillageTools::IsPartOfPartiallyCapturedNeutralVillage(contexts_, cell);
     }
 
     bool TearDown(GameEntity& cell, bool payForVillage) {

@@ -9,7 +9,7 @@
 #include "game/entities/InputContext.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/features/economy/EconomyUtils.h"
-#include "game/features/villages/VillageTools.h"
+#include "game/features/map/DestroyBuilding.h"
 #include "game/lib/BuildingTypeTools.h"
 
 namespace game {
@@ -152,8 +152,7 @@ private:
     void Update() {
         GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts_);
         observer_.SetObservationTarget(cell);
-        const bool can = cell && cell->hasBuilding() && !GameRules::IsPermanentMapBuilding(*cell) &&
-                         !VillageTools::IsPartOfPartiallyCapturedNeutralVillage(contexts_, *cell);
+        const bool can = cell && CanDestroyBuilding(contexts_, *cell);
         if (can != contexts_.input->isIsDestroyCommandExecutable()) contexts_.input->isIsDestroyCommandExecutable(can);
     }
 

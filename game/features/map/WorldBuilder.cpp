@@ -74,10 +74,10 @@ void SetupShrine(GameEntity& cell, const Boosts& cartBoosts, const Boosts& produ
         cell.ReplaceResourceCost(additionalCost.Copy());
 }
 
-void SetupNeutralVillageBuilding(int mapNumber, GameEntity& cell, BuildingType type) {
+void SetupNeutralVillageBuilding(int mapId, GameEntity& cell, BuildingType type) {
     if (type == BuildingType::Castle || TechStateTools::IsBuildingNotImplementedYet(type)) return;
     CellStateTools::AddCellStateFlags(cell, CellStates::AffectedByVillage);
-    cell.ReplaceLevel(BalanceTools::NeutralVillageBuildingLevel(mapNumber, type));
+    cell.ReplaceLevel(BalanceTools::NeutralVillageBuildingLevel(mapId, type));
     cell.ReplaceBuilding(type);
     const ResourceType resource = GameRules::RareResourceForBuilding(type);
     if (resource != ResourceType::Count) cell.ReplaceRareResource(resource);
@@ -247,7 +247,7 @@ private:
             if (BalanceTools::IsBandit(building)) {
                 cell.ReplaceBuilding(building);
             } else if (BalanceTools::Data().DataVersion >= kFirstVersionWithVillages) {
-                SetupNeutralVillageBuilding(MapNumber(), cell, building);
+                SetupNeutralVillageBuilding(mapId_, cell, building);
             }
         }
     }

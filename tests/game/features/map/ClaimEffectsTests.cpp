@@ -71,6 +71,7 @@ TEST_F(ClaimEffects, AShrineRevealsWhatItHolds) {
         realm.contexts.gameEvents->CreateEntity()->AddClaimLandEffectEvent(&realm.Cell(kOther));
         realm.PlayFrames(1);
     };
+    meta.ReplaceQuestCompletedState({});
     raise();
     EXPECT_EQ(popup->cells.size(), 2u);
     meta.ReplaceQuestCompletedState({"NQ_END"});

@@ -5,9 +5,11 @@
 #include "game/entities/GameEventsContext.h"
 #include "game/features/economy/EconomyUtils.h"
 #include "game/features/map/CancelConstruction.h"
+#include "game/features/map/ClaimCommand.h"
 #include "game/features/map/TerrainTools.h"
+#include "game/features/quests/CreateNewQuestsSystem.h"
 #include "game/features/villages/VillageTools.h"
-#include "game/view/GridInputProcessor.h"
+#include "game/lib/GridExt.h"
 #include "tests/game/Realm.h"
 
 namespace game {
@@ -111,7 +113,7 @@ TEST_F(Commands, BridgesAndTunnelsOpenTheLandBehindThem) {
         EXPECT_EQ(land.lockState().Value, state);
         EXPECT_EQ(Build(behind, Settlement), Count) << "nothing leads there";
 
-        GridInputProcessor::CreateClaimCommand(realm.contexts, &land);
+        CreateClaimCommand(realm.contexts, &land);
         realm.Play(4);
         EXPECT_EQ(At(barrier), connector);
         EXPECT_TRUE(land.isPlayerOwned());
@@ -155,6 +157,47 @@ TEST_F(Commands, AnUpgradeIsThereAtOnceAndStaysToBePaid) {
     EXPECT_EQ(LevelOf({0, 0}), BalanceTools::GetMaxLevelForBuildingType(Castle, realm.contexts));
 }
 
+TEST_F(Commands, NothingElseIsBegunWhileAnUpgradeIsBeingPaid) {
+    Build(kLand, Settlement);
+    Build(kLand, Foodgatherer);
+    realm.Order(kLand, Foodgatherer, 100);
+    realm.PlayFrames(1);
+    realm.Order(kLand, Farm, 1, true);
+    realm.PlayFrames(1);
+    EXPECT_EQ(realm.Cell(kLand).construction().Type, Foodgatherer);
+    EXPECT_FALSE(Cancel(kLand)) << "the levels would be free";
+
+    realm.Play(5);
+    realm.Order(kLand, Farm, 1, true);
+    realm.PlayFrames(1);
+    realm.Order(kLand, Foodgatherer, 1);
+    realm.PlayFrames(1);
+    EXPECT_EQ(realm.Cell(kLand).construction().Type, Farm);
+}
+
+TEST_F(Commands, AnOrderForEndlessLevelsIsAnswered) {
+    Build(kLand, Settlement);
+    Build(kLand, Foodgatherer);
+    realm.Order(kLand, Foodgatherer, std::numeric_limits<int>::max());
+    realm.PlayFrames(1);
+    EXPECT_EQ(LevelOf(kLand), 1) << "nobody can pay so many";
+}
+
+TEST(NewGame, BeginsWithFreeLand) {
+    Realm realm;
+    realm.Play(1);
+    ASSERT_LT(realm.Stock()[ResourceType::Food], 100);
+    int claimed = 0;
+    for (const HexCoord direction : GridExt::NEIGHBOURS) {
+        if (realm.Cell(direction).terrain().Type != TerrainType::Grassland) continue;
+        CreateClaimCommand(realm.contexts, &realm.Cell(direction));
+        realm.Play(3);
+        claimed += realm.Cell(direction).isPlayerOwned();
+    }
+    EXPECT_GE(claimed, 2);
+    EXPECT_TRUE(CreateNewQuestsSystem::IsTutorialComplete(realm.contexts));
+}
+
 TEST_F(Commands, WhatHasNotBegunToStandCanBeCancelled) {
     realm.Cell(kLand).AddResourceCost({{ResourceType::Food, 10}});
     realm.Order(kLand, Settlement);
@@ -194,7 +237,7 @@ TEST_F(Commands, VillagesAreTakenOverAsTheyStand) {
     const int level = LevelOf(center);
     ASSERT_GT(level, 1);
     const auto claim = [this](HexCoord place) {
-        GridInputProcessor::CreateClaimCommand(realm.contexts, &realm.Cell(place));
+        CreateClaimCommand(realm.contexts, &realm.Cell(place));
         realm.Play(1);
         return realm.Cell(place).isPlayerOwned();
     };

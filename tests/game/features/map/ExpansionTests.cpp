@@ -1,10 +1,10 @@
 #include "game/content/CellRules.h"
 #include "game/content/GameRules.h"
 #include "game/entities/ContextsExt.h"
+#include "game/features/map/ClaimCommand.h"
 #include "game/features/map/TerrainTools.h"
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/GridExt.h"
-#include "game/view/GridInputProcessor.h"
 #include "tests/game/Realm.h"
 
 namespace game {
@@ -27,52 +27,61 @@ protected:
         for (const ResourceType type : {ResourceType::Food, ResourceType::Wood, ResourceType::Science})
             realm.Stock().SetResource(type, 1e280);
         for (const GameEntity* cell : game.GetGroup(GameMatcher::LockState)->GetEntities())
-            if (IsFree(cell) && GridEntityExt::IsUnlockable(*cell))
-                GridInputProcessor::CreateClaimCommand(realm.contexts, cell);
+            if (IsFree(cell) && GridEntityExt::IsUnlockable(*cell)) CreateClaimCommand(realm.contexts, cell);
         realm.Play(4);
         return Land() > before;
     }
 
-    /// Bridges and tunnels towards land to which nothing leads yet. Answers whether there was any to build.
-    bool BuildConnectors() {
-        bool isAny = false;
-        for (const GameEntity* cell : GameContextExt::GetTotalLandGroup(game)->GetEntities()) {
-            if (GridEntityExt::GetBuildingType(cell) != BuildingType::Settlement) continue;
-            const HexCoord place = GridEntityExt::GetCellPosition(*cell);
-            const auto& kinds =
-                cell->terrain().Type == TerrainType::Water ? BuildingTypeTools::BRIDGES : BuildingTypeTools::TUNNELS;
-            for (const BuildingType kind : kinds) {
+    /// Whether a neighbouring tile leads there as it is, or would with a bridge or tunnel that the rules allow.
+    bool CanBeReached(const GameEntity& land) {
+        const HexCoord place = GridEntityExt::GetCellPosition(land);
+        return std::ranges::any_of(GridExt::NEIGHBOURS, [&](HexCoord direction) {
+            const GameEntity* tile = GridEntityExt::GetGridEntitySafe(game, place + direction);
+            if (!tile || !tile->isPlayerOwned()) return false;
+            FloodfillState walk;
+            walk.IgnorePlayerOwnership = true;
+            TerrainTools::SeedFloodFill(game, place + direction, walk);
+            if (std::ranges::find(walk.FloodFillCurrent, place) != walk.FloodFillCurrent.end()) return true;
+            if (GridEntityExt::GetBuildingType(tile) != BuildingType::Settlement) return false;
+            const auto isWay = [&](BuildingType kind) {
                 const HexCoord axis = BuildingTypeTools::GetLandConnectorDirection(kind);
-                const bool isUseful = IsFree(GridEntityExt::GetGridEntitySafe(game, place + axis)) ||
-                                      IsFree(GridEntityExt::GetGridEntitySafe(game, place - axis));
-                if (!isUseful || GameRules::IsBuildingAllowed(realm.contexts, *cell, kind) !=
-                                     IsBuildCommandExecutable_State::Executable)
-                    continue;
-                realm.Order(place, kind);
-                isAny = true;
-                break;
-            }
+                return (axis == direction || axis == direction * -1) &&
+                       GameRules::IsBuildingAllowed(realm.contexts, *tile, kind) ==
+                           IsBuildCommandExecutable_State::Executable;
+            };
+            return std::ranges::any_of(BuildingTypeTools::BRIDGES, isWay) ||
+                   std::ranges::any_of(BuildingTypeTools::TUNNELS, isWay);
+        });
+    }
+
+    void CompareFrontier() {
+        for (const GameEntity* cell : game.GetGroup(GameMatcher::LockState)->GetEntities()) {
+            if (cell->isHidden() || GameRules::IsBlockerTerrain(*cell)) continue;
+            const HexCoord place = GridEntityExt::GetCellPosition(*cell);
+            ASSERT_EQ(GridEntityExt::IsUnlockable(*cell), CanBeReached(*cell)) << place.x << ", " << place.y;
         }
-        realm.Play(4);
-        return isAny;
     }
 
     Realm realm{GetParam()};
     GameContext& game = *realm.contexts.game;
 };
 
-TEST_P(Expansion, LandGrowsInOnePieceUntilAllIsClaimed) {
+TEST_P(Expansion, ClaimsReachAllLandThatTheRulesAllow) {
     EXPECT_EQ(Land(), 1);
-    do {
-        while (ClaimAround()) {
-            const auto connected =
-                TerrainTools::GetConnectedSet(game, GridEntityExt::GetCastlePos(game), HexCoord::Invalid);
-            ASSERT_EQ(connected.size(), static_cast<size_t>(Land()));
-        }
-    } while (BuildConnectors());
+    while (ClaimAround()) {
+        const auto connected =
+            TerrainTools::GetConnectedSet(game, GridEntityExt::GetCastlePos(game), HexCoord::Invalid);
+        ASSERT_EQ(connected.size(), static_cast<size_t>(Land()));
+        CompareFrontier();
+        if (HasFatalFailure()) return;
+    }
+    for (const GameEntity* cell : game.GetGroup(GameMatcher::LockState)->GetEntities())
+        EXPECT_FALSE(IsFree(cell) && GridEntityExt::IsUnlockable(*cell)) << "a claim is offered that leads nowhere";
 
-    // A few tiles lie behind bandits and villages, or in corners that no bridge can turn to.
-    const auto left = std::ranges::count_if(game.GetGroup(GameMatcher::LockState)->GetEntities(), &IsFree);
+    // A few tiles lie behind bandits and villages, or in corners that no bridge can turn to. What lies behind mountains
+    // comes out of the fog only when the player builds a tunnel into it.
+    const auto left = std::ranges::count_if(game.GetGroup(GameMatcher::LockState)->GetEntities(),
+                                            [](const GameEntity* cell) { return IsFree(cell) && !cell->isHidden(); });
     EXPECT_LT(left, Land() / 20);
 }
 

@@ -1,0 +1,27 @@
+#pragma once
+
+namespace game {
+
+class Contexts;
+
+/// A kingdom that is there from the start, for whoever wants to see, measure or test the later game: land around the
+/// castle with every kind of building that the map can have, joined by bridges and tunnels, each converter beside its
+/// suppliers and all of them near stores, with the research, prestige and stocks that go with it. The same world gives
+/// the same kingdom.
+namespace Kingdom {
+
+/// Lets the castle of a new world own `tiles` tiles, or as many as it can reach. They stand after the next frame of the
+/// systems.
+void Found(Contexts& contexts, int tiles);
+
+/// What the player asked for on the command line; below 0 for nothing.
+struct Wish {
+    int tiles = -1;
+    int mapId = -1;
+};
+Wish& Wanted();
+/// Before the new world is made.
+void ChooseMap(Contexts& contexts);
+
+}  // namespace Kingdom
+}  // namespace game

@@ -1,0 +1,11 @@
+#pragma once
+
+namespace game {
+
+class Contexts;
+class GameEntity;
+
+/// Asks for the cell to become the player's, with the bridge or tunnel that it takes. None asks for nothing.
+void CreateClaimCommand(Contexts& contexts, const GameEntity* targetCell);
+
+}  // namespace game
