@@ -65,8 +65,9 @@ void RecomputeOptimalEconomyOrchestratorSystem::ExecuteForFastForward(float seco
 
 void RecomputeOptimalEconomyOrchestratorSystem::Ask(bool isUrgent, std::optional<float> fastForwardSeconds) {
     contexts_.resourceCollectors->isResourceCollectionScheduleDirty(false);
-    if (scaleOfSave_) worker_->SolverScale(*scaleOfSave_);
-    scaleOfSave_.reset();
+    // The scale that worked last is kept over loads and resets.
+    AppStateContext& app = *contexts_.appState;
+    if (isInitialSchedule_ && app.hasSolverStats()) worker_->SolverScale(app.solverStats().LastUsedSolverScale);
     isGivenUp_ = false;
 
     EconomyWorker::Request request{fastForwardSeconds.has_value(), fastForwardSeconds.value_or(kInterval)};

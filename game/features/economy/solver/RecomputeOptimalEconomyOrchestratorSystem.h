@@ -34,9 +34,8 @@ private:
 
     Contexts& contexts_;
     std::unique_ptr<EconomyWorker> worker_;
-    bool isInitialSchedule_ = false;    // the next solve is the first since a start or a load
-    bool isGivenUp_ = false;            // nobody wants the answer to the open request any more
-    std::optional<float> scaleOfSave_;  // for the next solve
+    bool isInitialSchedule_ = false;  // the next solve is the first since a start or a load
+    bool isGivenUp_ = false;          // nobody wants the answer to the open request any more
     engine::Subscription loading_;
 };
 

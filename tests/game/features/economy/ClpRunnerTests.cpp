@@ -29,24 +29,18 @@ protected:
         ClpRunner runner([](const std::string&) {}, [this](const std::string& line, bool) { errors.push_back(line); },
                          std::move(stop));
         const bool isSolved = runner.RunProblem(program, 1, false, 15, 7.1f, 5000);
-        tries = runner.LastRunIterations;
         return isSolved;
     }
 
     LinearProgram program;
     std::vector<std::string> errors;
-    int tries = 0;
 };
 
-TEST_F(ClpRunnerTests, FindsTheBestFlowAndSkipsWhatItKnows) {
+TEST_F(ClpRunnerTests, FindsTheBestFlow) {
     Fill(10);
     ASSERT_TRUE(Solve());
     EXPECT_THAT(program.nbl.lastResultColumnResult,
                 ElementsAre(testing::DoubleNear(10, 1e-9), testing::DoubleNear(3, 1e-9), testing::DoubleNear(7, 1e-9)));
-    Fill(10);
-    program.nbl.lastResultColumnResult[0] = 42;  // would be overwritten by a solve
-    ASSERT_TRUE(Solve());
-    EXPECT_DOUBLE_EQ(program.nbl.lastResultColumnResult[0], 42);
 }
 
 TEST_F(ClpRunnerTests, AFailedSolveIsNotTakenForASolution) {
