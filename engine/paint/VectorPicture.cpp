@@ -110,6 +110,13 @@ void Stroke(const VectorShape& shape, Vector2 scale, Image& image) {
 
 }  // namespace
 
+size_t VectorPicture::ColorCount() const {
+    std::vector<Color> colors;
+    for (const VectorShape& shape : shapes)
+        if (shape.fill && std::ranges::find(colors, *shape.fill) == colors.end()) colors.push_back(*shape.fill);
+    return colors.size();
+}
+
 Image VectorPicture::Draw(int width, int height) const {
     Image image{width, height, std::vector<uint32_t>(static_cast<size_t>(width) * height)};
     const Vector2 scale{static_cast<float>(width) / size.x, static_cast<float>(height) / size.y};

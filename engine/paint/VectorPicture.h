@@ -39,6 +39,8 @@ struct VectorPicture {
     Vector2 size;
     std::vector<VectorShape> shapes;
 
+    /// How many colours its faces have.
+    size_t ColorCount() const;
     /// In premultiplied colours, stretched to this many pixels.
     Image Draw(int width, int height) const;
 };

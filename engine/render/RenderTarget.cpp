@@ -65,6 +65,14 @@ void RenderTarget::CopyToWindow() const {
     glBlitFramebuffer(0, 0, width_, height_, 0, 0, width_, height_, GL_COLOR_BUFFER_BIT, GL_NEAREST);
 }
 
+void RenderTarget::Take(const RenderTarget& other) {
+    glBindFramebuffer(GL_READ_FRAMEBUFFER, other.buffer_);
+    glBindFramebuffer(GL_DRAW_FRAMEBUFFER, buffer_);
+    glBlitFramebuffer(0, 0, other.width_, other.height_, 0, 0, width_, height_, GL_COLOR_BUFFER_BIT, GL_LINEAR);
+    glBindFramebuffer(GL_FRAMEBUFFER, buffer_);
+    glViewport(0, 0, width_, height_);
+}
+
 Image RenderTarget::Read() const {
     const size_t width = static_cast<size_t>(width_), height = static_cast<size_t>(height_);
     Image image{width_, height_, std::vector<uint32_t>(width * height)};

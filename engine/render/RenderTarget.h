@@ -19,6 +19,8 @@ public:
     /// Joins the samples of each pixel; what is drawn from here on has one.
     void Resolve();
     void CopyToWindow() const;
+    /// Takes the other one's picture, enlarged or made smaller to fill this one.
+    void Take(const RenderTarget& other);
     Image Read() const;
 
 private:

@@ -1,6 +1,7 @@
 #include "engine/render/Renderer.h"
 
 #include <algorithm>
+#include <cmath>
 #include <epoxy/gl.h>
 #include <optional>
 
@@ -21,6 +22,7 @@ constexpr float kHighest = 1.8f, kLowest = -1.65f;  // between these heights lie
 
 std::array<Event<const PassView&>, 3> passes;
 int wantedSamples = 4;
+float worldScale = 1;
 
 /// Where the ray comes to this height, or as far as there is something to see.
 Vector3 MeetHeight(const Ray& ray, float height, float farthest) {
@@ -81,17 +83,34 @@ void DrawWorld(const Camera& camera, RenderTarget& target, const PassView& pass,
     RunPass(Pass::World, {pass.width, pass.height, pass.toClip, focus, sight});
 }
 
+/// In a smaller picture first, when the player wants it so.
+void DrawWorldInto(RenderTarget& target, const PassView& view, const Camera& camera, bool simply) {
+    const ShadowQuality quality = simply ? ShadowQuality::Rough : ShadowQuality::Fine;
+    if (worldScale == 1) {
+        DrawWorld(camera, target, view, quality);
+        return target.Resolve();
+    }
+    static RenderTarget coarse;
+    PassView small = view;
+    small.width = std::max(1, static_cast<int>(std::lround(static_cast<float>(view.width) * worldScale)));
+    small.height = std::max(1, static_cast<int>(std::lround(static_cast<float>(view.height) * worldScale)));
+    coarse.Prepare(small.width, small.height, simply ? 0 : wantedSamples);
+    DrawWorld(camera, coarse, small, quality);
+    coarse.Resolve();
+    target.Take(coarse);
+}
+
 RenderTarget& DrawFrame(bool simply) {
     static RenderTarget target;
     PassView view{std::max(Window::Main().Width(), 1), std::max(Window::Main().Height(), 1)};
     target.Prepare(view.width, view.height, simply ? 0 : wantedSamples);
     if (const Camera* camera = Camera::Main()) {
         view.toClip = camera->WorldToClip();
-        DrawWorld(*camera, target, view, simply ? ShadowQuality::Rough : ShadowQuality::Fine);
+        DrawWorldInto(target, view, *camera, simply);
     } else {
         target.Begin(Light::Main().haze);
+        target.Resolve();
     }
-    target.Resolve();
     if (Camera::Main()) RunPass(Pass::Map, view);
     view.toClip = Matrix4::Orthographic(0, static_cast<float>(view.width), 0, static_cast<float>(view.height), -1, 1);
     RunPass(Pass::Screen, view);
@@ -126,6 +145,8 @@ void Renderer::Draw() {
 }
 
 Image Renderer::TakePicture() { return Window::Main().CanDraw() ? DrawFrame(false).Read() : Image(); }
+
+void Renderer::SetScale(float scale) { worldScale = std::clamp(scale, 0.25f, 1.0f); }
 
 void Renderer::SetSamples(int samples) { wantedSamples = samples; }
 

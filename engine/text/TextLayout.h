@@ -82,6 +82,7 @@ public:
     std::span<const PlacedSprite> Sprites() const { return sprites_; }
     std::span<const PlacedBar> Bars() const { return bars_; }
     std::span<const PlacedLink> Links() const { return links_; }
+    Vector2 TextSize() const { return lines_.Size(); }
     size_t LineCount() const { return lines_.Lines().size(); }
     /// The size that was chosen between the style's two.
     float FittedSize() const { return limits_.size; }

@@ -179,7 +179,7 @@ void CanvasWalk::Enter(const CanvasGroup& group) {
     group_ = static_cast<int>(canvas_.groups_.size()) - 1;
 }
 void CanvasWalk::Enter(const Mask& mask) {
-    canvas_.clips_.push_back({&mask.Transform(), clip_, mask.Object().PlacementVersion() - 1});
+    canvas_.clips_.push_back({&mask.Transform(), mask.sides, clip_, mask.Object().PlacementVersion() - 1});
     clip_ = static_cast<int>(canvas_.clips_.size()) - 1;
 }
 
@@ -207,6 +207,7 @@ void Canvas::Collect() {
     for (RectTransform* rect = Transform().Parent(); rect; rect = rect->Parent()) above.push_back(rect);
     CanvasWalk walk(*this);
     for (auto rect = above.rbegin(); rect != above.rend(); ++rect) walk.VisitAbove(**rect);
+    if (reachesOut_) walk.LeaveMasks();
     walk.Visit(Object());
 }
 
@@ -225,8 +226,9 @@ void Canvas::RepaintOn(const Box& box) {
 
 // A frame
 
-bool Canvas::Update(int atlasGeneration) {
-    const bool repaintAll = std::exchange(atlasGeneration_, atlasGeneration) != atlasGeneration;
+bool Canvas::Update(int atlasGeneration, float detail) {
+    const bool hasOtherDetail = std::exchange(detail_, detail) != detail;
+    const bool repaintAll = std::exchange(atlasGeneration_, atlasGeneration) != atlasGeneration || hasOtherDetail;
     bool changed = std::exchange(moved_, false) || repaintAll;
     if (std::exchange(treeChanged_, false)) {
         Collect();
@@ -272,14 +274,15 @@ std::optional<Rect> Canvas::ClipOf(int clip) const {
     if (clip < 0) return {};
     const Clip& own = clips_[static_cast<size_t>(clip)];
     const auto corners = own.rect->WorldCorners();
-    Rect rect{corners[0].x, corners[0].y, corners[2].x - corners[0].x, corners[2].y - corners[0].y};
+    const float sides = own.sides * own.rect->Object().WorldScale().x;
+    Rect rect{corners[0].x - sides, corners[0].y, corners[2].x - corners[0].x + 2 * sides, corners[2].y - corners[0].y};
     const std::optional<Rect> above = ClipOf(own.above);
     return above ? Overlap(rect, *above) : rect;
 }
 
 void Canvas::AddTo(PaintBatch& batch, const SceneObject* top) {
     const bool onScreen = WhereIsIt() == Space::Screen;
-    const float scale = Scale();
+    const float scale = Scale() * detail_;
     int lastClip = -1;
     std::optional<Rect> clip;
     for (const Entry& entry : entries_) {
@@ -365,12 +368,13 @@ const Registered<Canvas> kCanvas{"Canvas",
                                   {"reference", &Canvas::SetReferenceSize},
                                   {"match", &Canvas::SetMatch},
                                   {"scale", &Canvas::SetScale},
+                                  {"reachesOut", &Canvas::SetReachesOut},
                                   {"order", [](Canvas& canvas, int order) { canvas.SetSortingOrder(order); }}}};
 const Registered<CanvasGroup> kCanvasGroup{"CanvasGroup",
                                            {{"alpha", &CanvasGroup::SetAlpha},
                                             {"interactable", &CanvasGroup::SetInteractable},
                                             {"blocks", &CanvasGroup::SetBlocksTouches},
                                             {"ignoresParents", &CanvasGroup::SetIgnoresParents}}};
-const Registered<Mask> kMask{"Mask"};
+const Registered<Mask> kMask{"Mask", {{"sides", &Mask::sides}}};
 
 }  // namespace engine

@@ -27,6 +27,9 @@ public:
     float Scale() const { return Root().scale_; }
     void SetScale(float scale);
 
+    /// Whether it reaches out of the lists that it stands in, as a menu does. For one with an order of its own.
+    void SetReachesOut(bool reaches) { reachesOut_ = reaches; }
+
     /// Canvases with a higher order are drawn later. Without an own one a canvas belongs to the one above.
     int SortingOrder() const;
     void SetSortingOrder(std::optional<int> order);
@@ -72,6 +75,7 @@ private:
     };
     struct Clip {
         const RectTransform* rect;
+        float sides;
         int above;
         uint32_t placement;
     };
@@ -80,7 +84,8 @@ private:
     bool IsOwnLayer() const { return order_ || !Above(); }
     void FitScreen(Vector2 pixels);
     /// Brings everything up to date and answers whether the batch has changed.
-    bool Update(int atlasGeneration);
+    /// `detail` below 1 draws texts and pictures coarser.
+    bool Update(int atlasGeneration, float detail);
     void Collect();
     bool UpdateGroups();
     bool UpdatePlaces();
@@ -101,8 +106,9 @@ private:
     std::vector<Group> groups_;
     std::vector<Clip> clips_;
     PaintBatch batch_;
-    bool treeChanged_ = true, moved_ = true;
+    bool treeChanged_ = true, moved_ = true, reachesOut_ = false;
     int atlasGeneration_ = -1;
+    float detail_ = 1;
 };
 bool FromText(std::string_view text, Canvas::Space& space);
 
@@ -130,9 +136,11 @@ private:
     bool interactable_ = true, blocksTouches_ = true, ignoresParents_ = false;
 };
 
-/// Cuts everything below it off at its rectangle.
+/// Cuts everything below it off at its rectangle, or this far to the left and right of it.
 class Mask final : public CanvasPart, public SizeListener {
 public:
+    float sides = 0;
+
     void OnSizeChanged() override { MarkMoved(); }
 
 private:

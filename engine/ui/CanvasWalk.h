@@ -20,6 +20,8 @@ public:
     void Visit(SceneObject& object);
     /// Takes over what an object above the canvas says for everything below it.
     void VisitAbove(RectTransform& rect);
+    /// What comes next is cut off by nothing above it.
+    void LeaveMasks() { clip_ = -1; }
 
 private:
     Canvas& canvas_;

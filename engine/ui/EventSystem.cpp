@@ -76,7 +76,7 @@ SceneObject* EventSystem::OnPointerDown(const Pointer& pointer) {
     track.event.isDragging = false;
     SceneObject* listener = FindListener<PointerListener>(object);
     Hover(track, listener);
-    track.pressed = listener;
+    track.pressed = lastPressed_ = listener;
     track.dragged = FindListener<DragListener>(object);
     Select(FindListener<KeyListener>(object));
     const PointerEvent event = track.event;
@@ -95,7 +95,19 @@ void EventSystem::OnPointerMoved(const Pointer& pointer) {
     Tell<DragListener>(track.dragged, "OnDrag", [&](DragListener& one) { one.OnDrag(event); });
 }
 
+/// The nearest one that the drag moves; the first of all when it moves none.
+SceneObject* EventSystem::FindDragged(SceneObject* first, Vector2 way) {
+    for (SceneObject* object = first; object; object = FindListener<DragListener>(object->Parent())) {
+        for (const auto& component : object->Components()) {
+            const auto* listener = component->IsEnabled() ? dynamic_cast<DragListener*>(component.get()) : nullptr;
+            if (listener && listener->TakesDrag(way)) return object;
+        }
+    }
+    return first;
+}
+
 void EventSystem::BeginDrag(Track& track) {
+    track.dragged = FindDragged(track.dragged.Get(), track.event.position - track.event.pressedAt);
     track.event.isDragging = true;
     const PointerEvent event = track.event;
     if (track.pressed != track.dragged) {
@@ -151,6 +163,8 @@ void EventSystem::OnText(std::string_view utf8) {
 }
 
 void EventSystem::OnKey(Key key, bool withControl, bool withShift) {
+    const bool isFirstEnter = key == Key::Enter && Input::WasPressed(key);
+    if (isFirstEnter && !selected_ && lastPressed_ && lastPressed_->IsActive()) Submit(*lastPressed_);
     Tell<KeyListener>(selected_, "OnKey", [&](KeyListener& one) { one.OnKey(key, withControl, withShift); });
 }
 

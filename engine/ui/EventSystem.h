@@ -36,10 +36,11 @@ private:
     };
     Track& TrackOf(const Pointer& pointer);
     void Hover(Track& track, SceneObject* object);
+    static SceneObject* FindDragged(SceneObject* first, Vector2 way);
     void BeginDrag(Track& track);
 
     std::vector<Track> tracks_;
-    Handle<SceneObject> selected_;
+    Handle<SceneObject> selected_, lastPressed_;
 };
 
 }  // namespace engine

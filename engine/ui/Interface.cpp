@@ -16,6 +16,8 @@
 namespace engine {
 namespace {
 
+constexpr float kCoarsest = 0.05f;
+
 /// What one pass of the renderer shows.
 struct Layer {
     PaintBatch batch;
@@ -35,6 +37,7 @@ struct State {
     Edges covered;
     bool sorted = true;
     int painted = 0;
+    float detail = 1;  // of what is drawn into the atlas, in parts of the screen's pixels
 
     State() {
         atlas.SetSource({
@@ -74,6 +77,7 @@ void Interface::SetScreen(Vector2 pixels, Edges covered) {
     if (pixels == state.screenSize && covered == state.covered) return;
     state.screenSize = pixels;
     state.covered = covered;
+    state.detail = 1;
     for (Canvas* canvas : state.canvases) canvas->FitScreen(pixels);
 }
 Vector2 Interface::ScreenSize() { return Get().screenSize; }
@@ -91,11 +95,14 @@ void Interface::Update() {
         std::ranges::stable_sort(state.canvases, {}, [](const Canvas* canvas) { return canvas->SortingOrder(); });
     }
     bool changed = orderChanged;
-    // A full atlas starts anew in the middle of painting; what was painted before is then painted again.
-    for (int generation = -1; generation != state.atlas.Generation();) {
+    // A full atlas starts anew in the middle of painting; what was painted before is then painted again. When that does
+    // not end, the atlas cannot hold all that is seen, and everything is drawn coarser until it can.
+    int rounds = 0;
+    for (int generation = -1; generation != state.atlas.Generation() && state.detail > kCoarsest;) {
+        if (++rounds > 3) state.detail *= 0.7f;
         generation = state.atlas.Generation();
         for (Canvas* canvas : state.canvases)
-            if (canvas->IsOwnLayer()) changed |= canvas->Update(generation);
+            if (canvas->IsOwnLayer()) changed |= canvas->Update(generation, state.detail);
     }
     if (!changed) return;
 

@@ -80,6 +80,11 @@ void Label::SetShadow(bool shadow) {
     Repaint();
 }
 
+Vector2 Label::TextSize() {
+    layout_.Fit(Transform().Size());
+    return layout_.TextSize();
+}
+
 std::optional<Vector2> Label::PlaceOf(Vector2 pixel) const {
     const Canvas* canvas = Transform().FindCanvas();
     const auto place = canvas ? canvas->PixelToLocal(Object(), pixel) : std::nullopt;

@@ -23,6 +23,7 @@ public:
 
     /// Without one the text takes the colour that its ground has for it.
     void SetColor(std::optional<Color> color);
+    std::optional<Color> OwnColor() const { return color_; }
     Color Tint() const;
     void SetTint(Color color) { SetColor(color); }
     float Alpha() const { return alpha_; }
@@ -34,6 +35,9 @@ public:
     /// The width of the text on one line.
     float PreferredWidth() const { return layout_.PreferredSize().x; }
     float PreferredHeight() const { return layout_.PreferredSize(Transform().Width()).y; }
+
+    /// The size of the text as it stands in its rectangle.
+    Vector2 TextSize();
 
     /// The id of the link under a pixel, or none.
     std::optional<std::string_view> LinkAt(Vector2 pixel) const;

@@ -102,6 +102,8 @@ void Layout::Arrange(RectTransform& rect, Axis axis) {
 
 Extent Layout::Measure(RectTransform& rect, Axis axis) {
     const size_t index = Index(axis);
+    // What is switched off while it keeps its place is as large as it was.
+    if (rect.keepsPlace_ && !rect.Object().IsActiveSelf()) return rect.extent_[index];
     if (rect.measured_[index] && (axis == Axis::Horizontal || rect.measuredWidth_ == rect.Width())) {
         return rect.extent_[index];
     }

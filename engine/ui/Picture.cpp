@@ -1,6 +1,7 @@
 #include "engine/ui/Picture.h"
 
 #include "engine/paint/Atlas.h"
+#include "engine/paint/Pictures.h"
 #include "engine/ui/Box.h"
 #include "engine/ui/Interface.h"
 #include "engine/ui/Registered.h"
@@ -12,6 +13,13 @@ bool FromText(std::string_view text, Edge& edge) {
     const auto found = std::ranges::find(kNames, text);
     edge = static_cast<Edge>(found - std::begin(kNames));
     return found != std::end(kNames);
+}
+
+/// A chest or a coffer would only be a dark blob.
+static bool IsPlain(std::string_view sprite) {
+    constexpr size_t kColorsOfASign = 2;
+    const VectorPicture* drawing = Pictures::Find(sprite);
+    return !drawing || drawing->ColorCount() <= kColorsOfASign;
 }
 
 template <class Value>
@@ -56,7 +64,7 @@ PictureStyle Picture::Style() const {
     if (ground->Variant() == "disabled") {
         style.grey = 1;
         style.tint.a *= 0.5f;
-    } else if (const auto content = ground->Looks().content; content && content->g < 0.5f) {
+    } else if (const auto content = ground->Looks().content; content && content->g < 0.5f && IsPlain(sprite_)) {
         style.tint = content->WithAlpha(tint_.a);  // a dark colour makes a silhouette
     }
     return style;

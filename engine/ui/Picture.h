@@ -20,7 +20,7 @@ public:
 
     /// Without colours, as things look that are locked.
     void SetGrey(bool grey);
-    /// A sign takes the colour of texts where it stands on something bright.
+    /// A sign takes the colour of texts where it stands on something bright, unless it has many colours of its own.
     void SetSign(bool sign);
     /// Fills the rectangle without regard to the picture's proportions.
     void SetStretched(bool stretched);

@@ -30,6 +30,8 @@ protected:
 
 class DragListener {
 public:
+    /// Whether a drag that begins in this direction moves something here. Otherwise the next one above is asked.
+    virtual bool TakesDrag(Vector2 /*way*/) const { return true; }
     virtual void OnDragBegin(const PointerEvent&) {}
     virtual void OnDrag(const PointerEvent&) = 0;
     virtual void OnDragEnd(const PointerEvent&) {}

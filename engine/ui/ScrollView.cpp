@@ -76,6 +76,12 @@ void ScrollView::MoveBy(Vector2 way) {
     stale_ = true;
 }
 
+bool ScrollView::TakesDrag(Vector2 way) const {
+    if (free_ || !content_) return true;
+    const Vector2 hidden = HiddenSize();
+    return std::abs(way.x) > std::abs(way.y) ? horizontal_ && hidden.x > 0.5f : vertical_ && hidden.y > 0.5f;
+}
+
 void ScrollView::OnDragBegin(const PointerEvent&) {
     dragged_ = true;
     velocity_ = {};

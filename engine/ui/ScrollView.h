@@ -39,6 +39,7 @@ public:
     void OnDisabled() override { Leave(Transform()); }
     void OnLateFrame() override;
     void OnSizeChanged() override { stale_ = true; }
+    bool TakesDrag(Vector2 way) const override;
     void OnDragBegin(const PointerEvent& event) override;
     void OnDrag(const PointerEvent& event) override;
     void OnDragEnd(const PointerEvent& event) override;

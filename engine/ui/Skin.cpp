@@ -43,6 +43,8 @@ constexpr Attribute kAttributes[] = {
     {"lightColor", kSet<&Skin::lightColor>},
     {"rim", kSet<&Skin::rim>},
     {"rimColor", kSet<&Skin::rimColor>},
+    {"ridge", kSet<&Skin::ridge>},
+    {"ridgeColor", kSet<&Skin::ridgeColor>},
     {"shadow", kSet<&Skin::shadow>},
     {"content", kSetOptional<&Skin::content>},
 };
@@ -104,6 +106,7 @@ void Skin::Paint(Painter& painter, const Rect& rect, float sink) const {
     if (shadow > 0) {
         painter.Box(Lowered(rect, shadow / 3), {.top = {0, 0, 0, 0.3f}, .radius = corners, .softness = shadow});
     }
+    if (ridge > 0) painter.Box(Lowered(top, -ridge), {.top = ridgeColor, .radius = corners});
     if (lip > sink) {
         painter.Box({rect.x, rect.y, rect.width, height + lip - sink}, {.top = lipColor, .radius = corners});
     }

@@ -22,6 +22,8 @@ struct Skin {
     Color lightColor{1, 1, 1, 0.35f};
     float rim = 0;
     Color rimColor;
+    float ridge = 0;  // how far an edge stands out above the face
+    Color ridgeColor;
     float shadow = 0;  // how far a soft shadow reaches below
     /// The colour of texts and signs on the face; without one that of what lies below holds.
     std::optional<Color> content;

@@ -61,7 +61,12 @@ void TextInput::Show() {
     if (hint_) hint_->SetActive(text_.empty());
     if (!caret_) return;
     caret_->Object().SetActive(hasKeyboard_);
-    if (hasKeyboard_) caret_->SetInset(Edge::Left, label_->LeftOf(caretAt_), caret_->Width());
+    const float caret = hasKeyboard_ ? label_->LeftOf(caretAt_) : 0;
+    if (hasKeyboard_) caret_->SetInset(Edge::Left, caret, caret_->Width());
+    // A long text moves so far that the caret is seen.
+    const float most = caret, least = caret + caret_->Width() - label_->Transform().Width();
+    scrolled_ = std::max(0.0f, std::clamp(scrolled_, std::min(least, most), most));
+    label_->Transform().SetAnchoredPosition({-scrolled_, label_->Transform().AnchoredPosition().y});
 }
 
 void TextInput::OnPointerDown(const PointerEvent& event) {

@@ -41,6 +41,7 @@ private:
     std::string text_;
     size_t caretAt_ = 0;  // in bytes
     int limit_ = 0;
+    float scrolled_ = 0;  // how far a long text has moved to the left
     bool hasKeyboard_ = false;
 };
 

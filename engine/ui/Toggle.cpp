@@ -50,8 +50,10 @@ void Toggle::SetGroup(ToggleGroup* group) {
     if (group_) std::erase(group_->toggles_, Handle<Toggle>(this));
     group_ = group;
     if (!group || !IsActiveAndEnabled()) return;
+    // One that comes back yields to what was chosen meanwhile.
+    const bool isTaken = on_ && group->IsOn(this);
     group->toggles_.push_back(this);
-    if (on_) group->SwitchOthersOff(*this, true);
+    if (isTaken) Set(false, true);
 }
 
 void Toggle::OnEnabled() {

@@ -31,19 +31,24 @@ void TargetSwitch::SetTargets(bool active) const {
         if (SceneObject* target = Object().Find(name)) target->SetActive(active);
 }
 
-void FlashOnEnable::OnCreated() { savedColor_ = text_ ? text_->Tint() : image_ ? image_->Tint() : engine::Color{}; }
-
 template <class T>
-void FlashOnEnable::Flash(T* part) {
-    if (!part) return;
-    Tween::Kill(part);
+engine::Tween FlashOnEnable::Flash(T* part) {
+    Tween::Kill(part, Tween::Leave::AtItsEnd);
+    const engine::Color own = part->Tint();
     part->SetTint(flashColor);
-    Tween::Tint(part, savedColor_, flashTime).Ease(engine::Ease::Flash);
+    return Tween::Tint(part, own, flashTime).Ease(engine::Ease::Flash);
 }
 
 void FlashOnEnable::OnEnabled() {
-    Flash(image_.Get());
-    Flash(text_.Get());
+    if (image_) Flash(image_.Get());
+    // A text without a colour of its own goes back to what its ground has for it.
+    if (!text_) return Pop();
+    const std::optional<engine::Color> own = text_->OwnColor();
+    Flash(text_.Get()).OnComplete([this, own] { text_->SetColor(own); });
+    Pop();
+}
+
+void FlashOnEnable::Pop() {
     SceneObject* object = &Object();
     object->SetLocalScale({1, 1, 1});
     pop_ = engine::Sequence(this)

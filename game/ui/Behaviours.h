@@ -45,17 +45,16 @@ public:
     engine::Color flashColor;
     float flashTime = 0.5f;
 
-    void OnCreated() override;
     void OnEnabled() override;
     void OnDisabled() override;
 
 private:
     template <class T>
-    void Flash(T* part);
+    engine::Tween Flash(T* part);
+    void Pop();
 
     engine::Ref<engine::Picture> image_{this, {}, engine::kOptional};
     engine::Ref<engine::Label> text_{this, {}, engine::kOptional};
-    engine::Color savedColor_;
     engine::Sequence pop_;
 };
 

@@ -39,7 +39,9 @@ Vector3 OnGround(const Ray& ray) { return ray.At(ray.direction.y == 0 ? 0 : -ray
 
 void CameraController::OnCreated() {
     SceneSingleton::OnCreated();
-    camLocalBasePos_ = cam_->LocalPosition();
+    camLocalBasePos_ = startGamePreset_->CamTransform;
+    cam_->SetLocalPosition(camLocalBasePos_);
+    pivot_->SetLocalPosition(startGamePreset_->PivotTransform);
     gesture_ = Object().Add<engine::TransformGesture>(engine::Gesture::Surface::Map);
 }
 
@@ -170,6 +172,8 @@ void CameraController::Orbit360(float time) {
     });
 }
 
+const engine::Registered<CameraPreset> kCameraPreset{
+    "CameraPreset", {{"camera", &CameraPreset::CamTransform}, {"pivot", &CameraPreset::PivotTransform}}};
 const engine::Registered<CameraController> kCameraController{
     "CameraController", {{"pan", &CameraController::PanSpeed}, {"zoom", &CameraController::ZoomSpeed}}};
 

@@ -13,6 +13,12 @@ namespace game {
 class GameEntity;
 class MyExplicitShape2;
 
+/// Where a game begins to look from: the places of the camera and of its pivot, each below its parent.
+class CameraPreset final : public engine::Component {
+public:
+    engine::Vector3 CamTransform{0, 14, -11.75f}, PivotTransform;
+};
+
 /// Moves the camera over the map. The pivot is the point of the ground that the camera looks at from its resting
 /// height; drags pan it. Pinches and the wheel change the camera's height, and what lies under the fingers stays there.
 /// The middle of the view never leaves the map's land, whoever moves the camera.
@@ -56,6 +62,7 @@ private:
     engine::Routine ShowCastleOnceThereIsAMap();
 
     engine::Ref<engine::SceneObject> pivot_{this, "Pivot"}, cam_{this, "Pivot/WorldCam"};
+    engine::Ref<CameraPreset> startGamePreset_{this};
     engine::TransformGesture* gesture_ = nullptr;
     std::vector<std::pair<const engine::TransformGesture*, engine::Subscription>> hooked_;
     engine::Vector3 camLocalBasePos_;

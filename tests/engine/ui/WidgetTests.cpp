@@ -100,6 +100,42 @@ Test: Column + ToggleGroup
     EXPECT_THAT(told, ElementsAre("b"));
 }
 
+TEST_F(WidgetTest, AToggleThatComesBackYieldsToTheNewerChoice) {
+    SceneObject* test = Build(R"(
+Test: Tabs
+  a: Tab("A") on
+  b: Tab("B")
+)");
+    auto *a = Find<Toggle>(test, "a"), *b = Find<Toggle>(test, "b");
+    a->Object().SetActive(false);
+    b->SetOn(true);
+    a->Object().SetActive(true);
+    EXPECT_TRUE(b->IsOn());
+    EXPECT_FALSE(a->IsOn());
+}
+
+/// A row of cards that scrolls sideways stands in a list that scrolls up and down.
+TEST_F(WidgetTest, ADragMovesTheListThatScrollsItsWay) {
+    SceneObject* test = Build(R"(
+Wide: Area w=300 h=150
+Test: Area w=400 h=500
+  list: List fill
+    cards: HorizontalList h=150
+      Wide
+      Wide
+      Wide
+    Area h=900
+)");
+    auto *list = Find<ScrollView>(test, "list"), *cards = Find<ScrollView>(test, "list/content/cards");
+    Play("drag 360 450 360 400 0.2\nwait 1");
+    EXPECT_LT(list->VerticalPosition(), 1);
+    EXPECT_EQ(cards->NormalizedPosition().x, 0);
+    list->SetVerticalPosition(1);
+    Play("drag 360 450 300 450 0.2\nwait 1");
+    EXPECT_EQ(list->VerticalPosition(), 1);
+    EXPECT_GT(cards->NormalizedPosition().x, 0);
+}
+
 TEST_F(WidgetTest, AListScrollsByDraggingAndByItsPosition) {
     std::string rows = "Test: Column w=400 h=500\n  list: List\n";
     for (int i = 0; i < 20; ++i) rows += "    row" + std::to_string(i) + ": GoButton(\"Row\")\n";
@@ -142,7 +178,7 @@ TEST_F(WidgetTest, ATextIsWrittenAsItIsTyped) {
     Note(input->Submitted(), "done");
     Play("tap 550 640\ntype <b>é\nkey Left\nkey Left\nkey Backspace\nkey Enter\ntype lost");
     EXPECT_EQ(input->Text(), "Mira<>é");
-    EXPECT_EQ(Find<Label>(test, "name/text")->Text(), "Mira<>é");
+    EXPECT_EQ(Find<Label>(test, "name/window/text")->Text(), "Mira<>é");
     EXPECT_THAT(told, ElementsAre("done"));
 }
 

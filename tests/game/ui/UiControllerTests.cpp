@@ -244,6 +244,25 @@ TEST_F(UiControllerTests, AllViewsAreWarmedUpOnce) {
     EXPECT_EQ(std::ranges::count_if(told, [](const std::string& one) { return one.ends_with("after show"); }), 12);
 }
 
+/// While somebody edits a template, the view that is open is made anew from it.
+TEST_F(UiControllerTests, ViewsAreShownByNameAndFollowTheirTemplates) {
+    EXPECT_TRUE(ui->ShowByName("TechTreeView"));
+    EXPECT_EQ(Current(), "TechTreeView");
+    EXPECT_FALSE(ui->ShowByName("NoSuchView"));
+
+    ui->Object().DestroyNow();
+    const std::string scene = "Test: Area + UiController\n  views: Area\nUpgradeView: Area + ProbeView\n";
+    ui = Build(scene)->Get<UiController>();
+    EXPECT_TRUE(ui->ShowByName("UpgradeView"));
+    engine::Template::Read("test.ui", scene + "  news: Card\n");
+    engine::Template::Changed().Raise();
+    EXPECT_EQ(Current(), "UpgradeView");
+    EXPECT_TRUE(ui->CurrentView()->Object().Find("news"));
+    EXPECT_TRUE(ui->ShowByName("Card")) << "a piece can be looked at too";
+    EXPECT_EQ(Current(), "none");
+    EXPECT_THAT(errors, ElementsAre());
+}
+
 TEST_F(UiControllerTests, QuestsHearWhichViewIsShown) {
     UiScreenActiveConditionSystem system(*contexts);
     system.Initialize();
