@@ -10,7 +10,7 @@
 #include "game/entities/GameContext.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/ui/ViewModelTools.h"
-#include "game/ui/YPosMovement.h"
+#include "game/view/YPosMovement.h"
 
 namespace game {
 

@@ -1,4 +1,4 @@
-#include "game/ui/YPosMovement.h"
+#include "game/view/YPosMovement.h"
 
 #include <cmath>
 #include <numbers>
