@@ -17,6 +17,7 @@ void SheetPlace::OnCreated() {
     anchorMax_ = Transform().AnchorMax();
     pivot_ = Transform().Pivot();
     sizeDelta_ = Transform().SizeDelta();
+    if (fitter_) fitter_->SetMostHeight(most);
 }
 
 void SheetPlace::Fit() {
@@ -27,7 +28,6 @@ void SheetPlace::Fit() {
     if (column == std::exchange(column_, column)) return;
 
     if (fitter_) fitter_->Set(false, !column);
-    if (fitter_) fitter_->SetMostHeight(most);
     const float side = column == Side::Left ? 0 : column == Side::Right ? 1 : 0.5f;
     Transform().SetPivot(column ? Vector2{side, 0} : pivot_);
     Transform().SetAnchors(column ? Vector2{side, 0} : anchorMin_, column ? Vector2{side, 1} : anchorMax_);
