@@ -15,7 +15,7 @@ constexpr float kWheelStep = 90;      // units a notch
 constexpr float kSlowdown = 0.135f;   // of a throw's speed, what is left after a second
 constexpr float kSlowest = 8;         // units a second
 constexpr float kReturnTime = 0.08f;  // in which the way back to an end shrinks to its third
-constexpr float kLeastHeight = 240;   // that other things leave to a list
+constexpr float kLeastHeight = 140;   // that other things leave to a list
 constexpr float kStretch = 0.55f;     // how far the content follows beyond its end
 
 float ShareLeft(float seconds, float time) { return std::exp(-seconds / time); }
