@@ -117,7 +117,7 @@ Test: Tabs
 /// A row of cards that scrolls sideways stands in a list that scrolls up and down.
 TEST_F(WidgetTest, ADragMovesTheListThatScrollsItsWay) {
     SceneObject* test = Build(R"(
-Wide: Area w=300 h=150
+Wide: GoButton("Card") w=300 h=150
 Test: Area w=400 h=500
   list: List fill
     cards: HorizontalList h=150
