@@ -6,6 +6,8 @@
 namespace engine {
 namespace {
 
+constexpr float kToolGap = 12;
+
 SheetPlace::Side sideOfAll = SheetPlace::Side::Right;
 
 }  // namespace
@@ -33,6 +35,12 @@ void SheetPlace::Fit() {
     Transform().SetAnchors(column ? Vector2{side, 0} : anchorMin_, column ? Vector2{side, 1} : anchorMax_);
     Transform().SetSizeDelta(column ? Vector2{width, 0} : sizeDelta_);
     Transform().SetAnchoredPosition({});
+    if (!tools_) return;
+    // Above the sheet's right corner, or beside the foot of the column.
+    const float edge = !column ? 1 : column == Side::Left ? 1 : 0;
+    tools_->SetPivot({column ? 1 - edge : 1, 0});
+    tools_->SetAnchors({edge, column ? 0.0f : 1.0f}, {edge, column ? 0.0f : 1.0f});
+    tools_->SetAnchoredPosition({column == Side::Left ? kToolGap : -kToolGap, kToolGap});
 }
 
 const Registered<SheetPlace> kSheetPlace{"SheetPlace", {{"width", &SheetPlace::width}, {"most", &SheetPlace::most}}};

@@ -22,7 +22,8 @@ private:
     void Fit();
 
     Ref<ContentFitter> fitter_{this, {}, kOptional};
-    Vector2 anchorMin_, anchorMax_, pivot_, sizeDelta_;  // in a high window
+    Ref<RectTransform> tools_{this, "tools", kOptional};  // stand beside it on the map
+    Vector2 anchorMin_, anchorMax_, pivot_, sizeDelta_;   // in a high window
     std::optional<Side> column_;
 };
 
