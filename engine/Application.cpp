@@ -6,14 +6,17 @@
 #include <fcntl.h>
 #include <random>
 #include <sys/file.h>
+#include <system_error>
 #include <thread>
 
+#include "engine/EndSignals.h"
 #include "engine/Frame.h"
 #include "engine/Options.h"
 #include "engine/audio/Audio.h"
 #include "engine/base/Guard.h"
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
+#include "engine/base/Workers.h"
 #include "engine/device/Image.h"
 #include "engine/device/Window.h"
 #include "engine/input/Input.h"
@@ -30,6 +33,7 @@ namespace engine {
 namespace {
 
 bool quits = false;
+bool WantsToEnd() { return quits || Input::WantsToQuit() || EndSignals::HaveCome(); }
 double shortestFrame = 1.0 / 60;
 constexpr double kSecondsBetweenLooks = 0.5;  // at the files of the templates
 
@@ -54,9 +58,12 @@ std::filesystem::path HomeFor(const std::string& name) {
 }
 
 /// Two games in one folder would overwrite each other's saves. The lock ends with the process.
-bool IsDataFolderFree() {
-    static const int lock = open((Files::DataFolder() / "lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-    return flock(lock, LOCK_EX | LOCK_NB) == 0 || errno != EWOULDBLOCK;
+void LockDataFolder() {
+    const std::filesystem::path& folder = Files::DataFolder();
+    static const int lock = open((folder / "lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
+    if (lock >= 0 && flock(lock, LOCK_EX | LOCK_NB) == 0) return Files::DeleteUnfinished(folder);
+    if (lock >= 0 && errno == EWOULDBLOCK) throw std::runtime_error("Another game is running in " + folder.string());
+    throw std::system_error(errno, std::generic_category(), "The game cannot use its folder " + folder.string());
 }
 
 void ChooseDataFolder(const Options& options, const std::string& name) {
@@ -88,7 +95,7 @@ void TellChangesOfWindow() {
     if (Input::HasFocus() != focused) Scenes::TellFocus(focused = !focused);
     if (!Input::IsMinimized()) return;
     Scenes::TellPaused(true);
-    while (Input::IsMinimized() && !Input::WantsToQuit() && !quits) {
+    while (Input::IsMinimized() && !WantsToEnd()) {
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
         Input::Pump();
     }
@@ -120,7 +127,7 @@ void Play(const Options& options) {
     InputScript script = ReadScript(options);
     const Clock& clock = Clock::Main();
     const auto draw = options.headless ? std::function<void()>() : Renderer::Draw;
-    for (int64_t frame = 1; !quits && !Input::WantsToQuit(); ++frame) {
+    for (int64_t frame = 1; !WantsToEnd(); ++frame) {
         if (clock.IsDrivenByHand()) {
             RunFrame(1.0 / 60);
         } else {
@@ -156,18 +163,26 @@ int Application::Run(int argumentCount, char** arguments, const Game& game) {
         printf("%s\n\n%s", game.about.c_str(), Options::Help(game.options).c_str());
         return 0;
     }
-    ChooseDataFolder(options, game.name);
-    if (!IsDataFolderFree()) {
-        fprintf(stderr, "Another game is running in %s\n", Files::DataFolder().c_str());
+    EndSignals::Heed();
+    try {
+        ChooseDataFolder(options, game.name);
+        LockDataFolder();
+        Open(options, game);
+    } catch (const std::exception& error) {
+        fprintf(stderr, "%s\n", error.what());
         return 2;
     }
-    Open(options, game);
     InputScript::SetShow(game.show);
     if (Guarded("the start of the game", game.start)) Guarded("the game's frames", [&] { Play(options); });
     if (!options.screenshot.empty()) Guarded("the screenshot", [&] { SavePicture(options.screenshot); });
     Scenes::TellQuit();
     Scenes::UnloadAll();
-    return Log::ExceptionCount() > 0 ? 1 : 0;
+    Preferences::Main().Save();
+    const int result = Log::ExceptionCount() > 0 ? 1 : 0;
+    if (Workers::End(std::chrono::seconds(5))) return result;
+    // A thread that does not stop would find the program taken apart.
+    Log::Warning("A thread goes on; the game ends without it");
+    std::_Exit(result);
 }
 
 void Application::Quit() { quits = true; }

@@ -1,7 +1,6 @@
 #include "engine/Frame.h"
 
 #include "engine/base/Guard.h"
-#include "engine/base/Log.h"
 #include "engine/input/Input.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Scenes.h"
@@ -14,7 +13,6 @@ namespace engine {
 void RunFrame(double realSeconds, const std::function<void()>& draw) {
     Clock::Main().Advance(realSeconds);
     Scenes::BeginFrame();
-    Log::TellHooksOfOtherThreads();
     Input::Pump();
     Scenes::RunFixedSteps();
     Scenes::RunFrameHooks();

@@ -28,6 +28,8 @@ public:
     explicit operator bool() const { return alive_ != nullptr; }
 
 private:
+    template <class...>
+    friend class Event;
     std::shared_ptr<bool> alive_;
 };
 
@@ -49,11 +51,15 @@ public:
     }
 
     Subscription Subscribe(Listener listener) {
+        Subscription listening(std::make_shared<bool>(true));
+        SubscribeWith(listening, std::move(listener));
+        return listening;
+    }
+    /// For as long as another subscription lasts, to whichever event.
+    void SubscribeWith(const Subscription& other, Listener listener) {
         if (!list_) list_ = new List;
         if (list_->entries.size() == list_->entries.capacity()) list_->ForgetEnded();
-        auto alive = std::make_shared<bool>(true);
-        list_->entries.push_back(std::make_unique<Entry>(alive, std::move(listener), list_->nextNumber++));
-        return Subscription(std::move(alive));
+        list_->entries.push_back(std::make_unique<Entry>(other.alive_, std::move(listener), list_->nextNumber++));
     }
 
     void Raise(Args... args) const {

@@ -3,7 +3,6 @@
 #include <atomic>
 #include <cstdio>
 #include <cxxabi.h>
-#include <mutex>
 #include <thread>
 
 #include "engine/base/Guard.h"
@@ -16,8 +15,6 @@ const std::thread::id kMainThread = std::this_thread::get_id();
 
 struct Sink {
     std::atomic<int> exceptions = 0;
-    std::mutex mutex;
-    std::vector<Log::Entry> fromOtherThreads;  // guarded by the mutex
     Event<const Log::Entry&> hooks;
     bool tellingHooks = false;
 };
@@ -44,26 +41,8 @@ void Log::Write(LogLevel level, std::string_view text) {
 
     std::string line = kNames[static_cast<size_t>(level)];
     line.append(": ").append(text).append("\n");
-    Entry entry{level, std::string(text)};
-    {
-        const std::scoped_lock lock(sink.mutex);
-        fwrite(line.data(), 1, line.size(), stderr);
-        if (std::this_thread::get_id() != kMainThread) {
-            sink.fromOtherThreads.push_back(std::move(entry));
-            return;
-        }
-    }
-    TellHooks(entry);
-}
-
-void Log::TellHooksOfOtherThreads() {
-    Sink& sink = TheSink();
-    std::vector<Entry> entries;
-    {
-        const std::scoped_lock lock(sink.mutex);
-        entries.swap(sink.fromOtherThreads);
-    }
-    for (const Entry& entry : entries) TellHooks(entry);
+    fwrite(line.data(), 1, line.size(), stderr);  // locks the stream
+    if (std::this_thread::get_id() == kMainThread) TellHooks({level, std::string(text)});
 }
 
 Subscription Log::Hook(std::function<void(const Entry&)> hook) { return TheSink().hooks.Subscribe(std::move(hook)); }

@@ -9,9 +9,8 @@ namespace engine {
 
 enum class LogLevel { Information, Warning, Error, Exception };
 
-/// The engine's log: a line on the standard error stream for each entry, and hooks that see every entry.
-/// Any thread writes; hooks are called on the main thread, at once for its own entries and otherwise in its next frame.
-/// What a hook itself writes is only a line.
+/// The engine's log: a line on the standard error stream for each entry, and hooks.
+/// Any thread writes, and the hooks hear what the main thread writes. What a hook itself writes is only a line.
 /// Only the engine writes entries of the level Exception: for what leaves a callback (see Guard.h).
 namespace Log {
 
@@ -26,9 +25,6 @@ inline void Warning(std::string_view text) { Write(LogLevel::Warning, text); }
 inline void Error(std::string_view text) { Write(LogLevel::Error, text); }
 
 Subscription Hook(std::function<void(const Entry&)> hook);
-
-/// Tells the hooks what other threads have written; the application does so at the start of each frame.
-void TellHooksOfOtherThreads();
 
 /// How many entries of the level Exception have been written since the start.
 int ExceptionCount();

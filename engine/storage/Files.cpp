@@ -1,8 +1,10 @@
 #include "engine/storage/Files.h"
 
+#include <atomic>
 #include <cerrno>
 #include <cstring>
 #include <fcntl.h>
+#include <system_error>
 #include <unistd.h>
 
 #include "engine/base/Log.h"
@@ -11,6 +13,8 @@ namespace engine {
 namespace {
 
 namespace fs = std::filesystem;
+
+constexpr const char* kUnfinished = ".new";
 
 /// An open file that is closed at the end of the block.
 class Descriptor {
@@ -73,8 +77,14 @@ const fs::path& Files::DataFolder() {
 void Files::SetDataFolder(fs::path folder) { ChosenFolder() = std::move(folder); }
 
 std::optional<std::string> Files::Read(const fs::path& file) {
+    const auto fail = [&file] {
+        throw std::system_error(errno, std::generic_category(), "Could not read " + file.string());
+    };
     const Descriptor source(file, O_RDONLY);
-    if (source.Number() < 0) return {};
+    if (source.Number() < 0) {
+        if (errno != ENOENT && errno != ENOTDIR) fail();
+        return {};
+    }
     std::error_code unknown;
     const auto size = fs::file_size(file, unknown);
     std::string bytes(unknown ? 0 : size, '\0');
@@ -83,7 +93,7 @@ std::optional<std::string> Files::Read(const fs::path& file) {
         if (count == bytes.size()) bytes.resize(std::max<size_t>(bytes.size() * 2, 4096));
         const ssize_t piece = read(source.Number(), bytes.data() + count, bytes.size() - count);
         if (piece < 0 && errno == EINTR) continue;
-        if (piece < 0) return {};
+        if (piece < 0) fail();
         if (piece == 0) break;
         count += static_cast<size_t>(piece);
     }
@@ -96,7 +106,9 @@ bool Files::Write(const fs::path& file, std::string_view bytes) { return WriteKe
 bool Files::WriteKeepingOld(const fs::path& file, std::string_view bytes, const fs::path& old) {
     std::error_code error;
     if (file.has_parent_path()) fs::create_directories(file.parent_path(), error);
-    const fs::path fresh = Beside(file, ".new");
+    static std::atomic<int> number = 0;
+    const std::string ending = "." + std::to_string(getpid()) + "-" + std::to_string(++number) + kUnfinished;
+    const fs::path fresh = Beside(file, ending.c_str());
     bool done = WriteAndSync(fresh, bytes);
     if (done && !old.empty()) {
         fs::remove(old, error);
@@ -116,6 +128,15 @@ bool Files::WriteKeepingOld(const fs::path& file, std::string_view bytes, const 
 bool Files::Delete(const fs::path& file) {
     std::error_code error;
     return fs::remove(file, error);
+}
+
+void Files::DeleteUnfinished(const fs::path& folder) {
+    std::error_code error;
+    std::vector<fs::path> unfinished;
+    for (fs::recursive_directory_iterator place(folder, error), end; !error && place != end; place.increment(error)) {
+        if (place->path().extension() == kUnfinished) unfinished.push_back(place->path());
+    }
+    for (const fs::path& file : unfinished) fs::remove(file, error);
 }
 
 }  // namespace engine

@@ -11,13 +11,16 @@ namespace engine::Files {
 const std::filesystem::path& DataFolder();
 void SetDataFolder(std::filesystem::path folder);
 
+/// None when there is no such file. Throws when there is one that cannot be read.
 std::optional<std::string> Read(const std::filesystem::path& file);
 /// Writes beside the old file, syncs and renames over it: whatever happens, the file is whole, the old or the new one.
-/// Missing folders are made. A failure is logged.
+/// Missing folders are made. A failure is logged. Any number of threads and processes may write one file.
 bool Write(const std::filesystem::path& file, std::string_view bytes);
 /// Like Write, and the file as it was before goes on under the other name.
 bool WriteKeepingOld(const std::filesystem::path& file, std::string_view bytes, const std::filesystem::path& old);
 /// Answers whether there was such a file and it is gone.
 bool Delete(const std::filesystem::path& file);
+/// Deletes what writes that a crash cut short have left in a folder and below. Nobody may be writing there.
+void DeleteUnfinished(const std::filesystem::path& folder);
 
 }  // namespace engine::Files

@@ -127,21 +127,28 @@ void Preferences::Open(std::filesystem::path file) {
     values_.clear();
     changed_ = false;
     const auto bytes = Files::Read(file_);
-    if (!bytes) return;
-    if (auto values = Parsed(*bytes)) {
-        values_ = std::move(*values);
-        return;
+    auto values = bytes ? Parsed(*bytes) : std::nullopt;
+    isFileWhole_ = values.has_value();
+    if (!isFileWhole_) {
+        const auto old = Files::Read(Beside(file_, ".old"));
+        if (!bytes && !old) return;
+        values = old ? Parsed(*old) : std::nullopt;
+        ReportDamage(bytes.has_value(), values.has_value());
+        changed_ = true;
     }
+    if (values) values_ = std::move(*values);
+    if (changed_) Save();
+}
 
+/// Keeps the damaged file under another name too; it stays in its place until a whole one is put there.
+void Preferences::ReportDamage(bool isThere, bool isStateBeforeKnown) const {
     std::error_code error;
-    std::filesystem::rename(file_, Beside(file_, ".damaged"), error);
-    const auto old = Files::Read(Beside(file_, ".old"));
-    auto values = old ? Parsed(*old) : std::nullopt;
-    Log::Error("The preferences " + file_.string() + " are damaged; " +
-               (values ? "the state saved before them is used" : "they start empty"));
-    if (!values) return;
-    values_ = std::move(*values);
-    Files::Write(file_, *old);
+    if (isThere) {
+        std::filesystem::remove(Beside(file_, ".damaged"), error);
+        std::filesystem::create_hard_link(file_, Beside(file_, ".damaged"), error);
+    }
+    Log::Error("The preferences " + file_.string() + (isThere ? " are damaged; " : " are missing; ") +
+               (isStateBeforeKnown ? "the state saved before them is used" : "they start empty"));
 }
 
 int Preferences::GetInt(std::string_view key, int fallback) const {
@@ -189,7 +196,11 @@ void Preferences::DeleteAll() {
 
 bool Preferences::Save() {
     if (file_.empty()) return false;
-    if (changed_) changed_ = !Files::WriteKeepingOld(file_, Written(values_), Beside(file_, ".old"));
+    if (!changed_) return true;
+    // Only a whole file may take the place of the one before it.
+    const auto old = isFileWhole_ ? Beside(file_, ".old") : std::filesystem::path();
+    changed_ = !Files::WriteKeepingOld(file_, Written(values_), old);
+    isFileWhole_ |= !changed_;
     return !changed_;
 }
 

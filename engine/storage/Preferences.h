@@ -14,8 +14,9 @@ class Preferences {
 public:
     static Preferences& Main();
 
-    /// Reads the file, which may be missing. A damaged one is reported, kept as FILE.damaged and replaced by the state
-    /// that was saved before it.
+    /// Reads the file; when there is none, and none from before, the preferences start empty. A missing or damaged one
+    /// is reported and replaced by the state that was saved before it, and the damaged one is kept as FILE.damaged.
+    /// Throws when a file is there and cannot be read.
     void Open(std::filesystem::path file);
 
     int GetInt(std::string_view key, int fallback = 0) const;
@@ -36,10 +37,11 @@ public:
 
 private:
     void Set(std::string_view key, Value value);
+    void ReportDamage(bool isThere, bool isStateBeforeKnown) const;
 
     std::filesystem::path file_;
     Values values_;
-    bool changed_ = false;
+    bool changed_ = false, isFileWhole_ = false;
 };
 
 }  // namespace engine

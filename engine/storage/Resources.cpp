@@ -14,7 +14,9 @@ const std::filesystem::path& Resources::Folder() { return folder; }
 std::optional<std::string> Resources::Text(std::string_view path) {
     // Some names come from saves and servers: none leads out of the folder.
     if (path.starts_with('/') || path.find("..") != path.npos) return {};
-    return Files::Read(folder / path);
+    const std::filesystem::path file = folder / path;
+    if (std::filesystem::is_directory(file)) return {};
+    return Files::Read(file);
 }
 
 }  // namespace engine

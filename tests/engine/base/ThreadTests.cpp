@@ -1,8 +1,10 @@
 #include <gmock/gmock.h>
 
 #include "engine/Frame.h"
+#include "engine/base/Guard.h"
 #include "engine/base/Log.h"
 #include "engine/base/Thread.h"
+#include "engine/base/Workers.h"
 
 namespace engine {
 namespace {
@@ -30,21 +32,38 @@ TEST(ThreadTests, AutomaticEventsLetOneWaiterThrough) {
     EXPECT_TRUE(all.WaitFor(0s));
 }
 
-TEST(ThreadTests, HooksOfTheLogHearThreadsInTheNextFrame) {
+TEST(ThreadTests, HooksOfTheLogHearTheMainThreadOnly) {
     std::vector<std::string> heard;
-    const std::thread::id main = std::this_thread::get_id();
-    const Subscription hook = Log::Hook([&](const Log::Entry& entry) {
-        EXPECT_EQ(std::this_thread::get_id(), main);
-        heard.push_back(entry.text);
-    });
+    const Subscription hook = Log::Hook([&](const Log::Entry& entry) { heard.push_back(entry.text); });
     const int before = Log::ExceptionCount();
     {
         const Thread failing("worker", [](const std::stop_token&) { throw std::runtime_error("no more coal"); });
     }
     EXPECT_EQ(Log::ExceptionCount(), before + 1);
-    EXPECT_THAT(heard, testing::IsEmpty());
     RunFrame();
-    EXPECT_THAT(heard, testing::ElementsAre("std::runtime_error: no more coal (from the thread worker)"));
+    EXPECT_THAT(heard, testing::IsEmpty());
+
+    std::future<int> coal =
+        Workers::Start("miner", [](const std::stop_token&) -> int { throw std::runtime_error("none left"); });
+    Guarded("the mine", [&] { coal.get(); });
+    EXPECT_THAT(heard, testing::ElementsAre("std::runtime_error: none left (from the mine)"));
+    EXPECT_EQ(Log::ExceptionCount(), before + 2);
+}
+
+TEST(ThreadTests, ThoseThatNobodyWaitsForEndWithTheApplication) {
+    std::atomic<int> ended = 0;
+    ResetEvent last(Kind::Manual);
+    const auto work = [&](const std::stop_token& stop) {
+        ResetEvent(Kind::Manual).Wait(stop);
+        ++ended;
+    };
+    auto result = Workers::Start("result", work);
+    Workers::GiveUp(std::make_unique<Thread>("given up", work));
+    Workers::Keep(std::make_unique<Thread>("stubborn", [&](const std::stop_token&) { last.Wait(); }));
+    EXPECT_FALSE(Workers::End(50ms));
+    EXPECT_EQ(ended, 2);
+    last.Set();
+    EXPECT_TRUE(Workers::End(10s));
 }
 
 }  // namespace

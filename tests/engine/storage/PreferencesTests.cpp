@@ -47,10 +47,38 @@ TEST_F(PreferencesTests, ADamagedFileFallsBackToTheStateBefore) {
     }
     std::string bytes = *Files::Read(file);
     bytes[bytes.size() - 2] ^= 1;
-    Files::Write(file, bytes);
-    EXPECT_EQ(Opened().GetInt("state"), 1);
-    EXPECT_EQ(Opened().GetInt("state"), 1) << "the good state is the file again";
-    EXPECT_EQ(Files::Read(file.string() + ".damaged"), bytes);
+    for (const std::string& damaged : {bytes, std::string()}) {
+        Files::Write(file, damaged);
+        EXPECT_EQ(Opened().GetInt("state"), 1);
+        EXPECT_EQ(Opened().GetInt("state"), 1) << "the good state is the file again";
+        EXPECT_EQ(Files::Read(file.string() + ".damaged"), damaged);
+    }
+    Files::Delete(file);
+    EXPECT_EQ(Opened().GetInt("state"), 1) << "a file that went is no first start";
+}
+
+TEST_F(PreferencesTests, AFileThatCannotBeReadIsNoFirstStart) {
+    std::filesystem::create_directories(file);
+    EXPECT_THROW(Opened(), std::system_error);
+    std::filesystem::remove(file);
+    EXPECT_FALSE(Opened().Has("state"));
+}
+
+TEST_F(PreferencesTests, ManyMayWriteOneFile) {
+    {
+        std::vector<std::jthread> writers;
+        for (const char letter : {'a', 'b', 'c'}) {
+            writers.emplace_back([this, letter] {
+                for (size_t i = 0; i < 20; ++i) ASSERT_TRUE(Files::Write(file, std::string(1 << (i % 10 + 8), letter)));
+            });
+        }
+    }
+    const std::string written = *Files::Read(file);
+    EXPECT_EQ(written, std::string(1 << 17, written[0]));
+
+    Files::Write(file.string() + ".7-1.new", "cut short");
+    Files::DeleteUnfinished(file.parent_path());
+    EXPECT_EQ(std::distance(std::filesystem::directory_iterator(file.parent_path()), {}), 1);
 }
 
 /// Saves rising states, telling of each when its save began and when it was done, until it is killed.

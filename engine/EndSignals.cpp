@@ -1,0 +1,27 @@
+#include "engine/EndSignals.h"
+
+#include <csignal>
+
+namespace engine {
+namespace {
+
+volatile std::sig_atomic_t haveCome = 0;
+
+void OnSignal(int signal) {
+    if (haveCome) {
+        std::signal(signal, SIG_DFL);
+        std::raise(signal);
+    }
+    haveCome = 1;
+}
+
+}  // namespace
+
+void EndSignals::Heed() {
+    for (const int signal : {SIGINT, SIGTERM, SIGHUP}) std::signal(signal, OnSignal);
+    std::signal(SIGPIPE, SIG_IGN);  // nobody need read the log
+}
+
+bool EndSignals::HaveCome() { return haveCome; }
+
+}  // namespace engine
