@@ -1,7 +1,7 @@
 #include "engine/Application.h"
 #include "engine/Options.h"
 #include "engine/scene/Scenes.h"
-#include "engine/ui/Template.h"
+#include "game/app/GameScenes.h"
 #include "game/devtools/Kingdom.h"
 #include "game/ui/UiController.h"
 
@@ -23,12 +23,8 @@ constexpr engine::Option kOptions[] = {
      }},
 };
 
-/// The scenes are templates; the game begins with the first one.
 void Start() {
-    for (const char* scene : {"Loader", "Scene3D"}) {
-        engine::Scenes::Register(scene,
-                                 [scene](engine::SceneObject& root) { engine::Template::Instantiate(scene, &root); });
-    }
+    game::GameScenes::Register();
     engine::Scenes::Load(0);
 }
 

@@ -22,7 +22,7 @@ OBJECTS = {"IdleTimeCalculator", "UiScreenActiveConditionSystem", "FloodfillStat
 
 # What may stand behind a name, with the number of words that follow.
 ON_CONTEXT = {"saved": 0, "view": 0, "text": 0}
-ON_BLOCK = {"class": 1, "from": 1, "version": 1, "old": 2, "unsaved": 0, "unsaved-entity": 0, "text": 1, "view": 0}
+ON_BLOCK = {"class": 1, "from": 1, "version": 1, "old": 2, "unsaved": 0, "unsaved-entity": 0, "text": 1, "view": 0, "struct": 1}
 ON_MEMBER = {"key": 1, "index": 1, "default": 1, "unsaved": 0, "once-single": 0}
 COMPONENTS = "component", "flag", "unique", "unique flag"
 MOST_COMPONENTS = 128
@@ -82,6 +82,9 @@ class Tables:
             if head == "context":
                 self.check(name == context, where, f"the file is called {path.name}")
                 self.marks[context] = self.read_marks(where, more, ON_CONTEXT)
+            elif indented and field.startswith("method "):
+                if self.check(block is not None and field.endswith(")") and not more, where, "'method int GetTier()' is the form"):
+                    block["methods"].append((field.removeprefix("method "), comment))
             elif indented:
                 if not self.check(block is not None and head, where, "a member needs a component, a type and a name"):
                     continue
@@ -92,7 +95,7 @@ class Tables:
             elif self.check(head in COMPONENTS + ("record", "retired"), where, f"'{head}' is no kind of block"):
                 self.check(name not in blocks, where, f"a second {name}")
                 marks = self.read_marks(where, more, ON_BLOCK)
-                block = dict(name=name, kind=head, where=where, comment=comment, members={}, marks=marks)
+                block = dict(name=name, kind=head, where=where, comment=comment, members={}, methods=[], marks=marks)
                 blocks[name] = block
 
     def components(self, context):

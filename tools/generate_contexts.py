@@ -14,11 +14,18 @@ from pathlib import Path
 import component_tables
 from component_tables import ENTITIES, OBJECTS, SCENE, TYPES
 
+# What each context needs of its entities' class, compiled with the context.
+COMPILED_ONCE = "Context", "Group", "Collector", "ReactiveSystem"
 PLAIN = {"bool", "int", "uint", "long", "float", "double", "HexCoord", "Vector2", "Vector3", "DateTimeOffset"}
 
 
 def lower(name):
     return name[0].lower() + name[1:]
+
+
+def struct_of(block):
+    """The C++ name of a block's struct. Inner ones are declared inside it, so theirs is the last word."""
+    return block["marks"].get("struct", [block["name"].split("::")[-1]])[0]
 
 
 class Writer:
@@ -98,7 +105,7 @@ class Writer:
     def struct(self, block, indent=""):
         name = block["name"]
         yield f"\n{indent}/// {block['comment'][0].upper()}{block['comment'][1:]}.\n" if block["comment"] else "\n"
-        yield f"{indent}struct {name.split('::')[-1]} {{\n"
+        yield f"{indent}struct {struct_of(block)} {{\n"
         for enum in self.tables.enums:
             if enum.startswith(name + "::"):
                 yield f"{indent}    using {enum.split('::')[1]} = {enum.replace('::', '_')};\n"
@@ -108,9 +115,15 @@ class Writer:
         for member in block["members"].values():
             comment = f"  // {member['comment']}" if member["comment"] else ""
             yield f"{indent}    {self.cpp_type(member['type'], block['members'])} {member['name']}{self.default(member)};{comment}\n"
+        if block["methods"]:
+            yield "\n"
+        for method, comment in block["methods"]:
+            if comment:
+                yield f"{indent}    /// {comment[0].upper()}{comment[1:]}.\n"
+            yield f"{indent}    {method} const;\n"
         if name in self.keys():
             names = ", ".join(block["members"])
-            yield f"\n{indent}    friend bool operator==(const {name.split('::')[-1]}&, const {name.split('::')[-1]}&) = default;\n"
+            yield f"\n{indent}    friend bool operator==(const {struct_of(block)}&, const {struct_of(block)}&) = default;\n"
             yield f"{indent}    size_t Hash() const {{ return KeyHash::Joined({names}); }}\n"
         lists = [member["name"] for member in block["members"].values() if self.holds_lists(member)]
         if lists:
@@ -156,8 +169,11 @@ class Writer:
     def context_header(self):
         context, entity = self.context, self.entity
         yield f"// Made from {context}.components. Do not edit.\n#pragma once\n"
-        yield f'#include "game/entities/Context.h"\n#include "game/entities/EntityIndex.h"\n'
-        yield f'#include "game/entities/{context}Components.h"\n\nnamespace game {{\n\nclass {entity};\n\n'
+        yield f'#include "game/entities/{context}Components.h"\n#include "game/entities/ReactiveSystem.h"\n'
+        yield f'#include "game/entities/framework/Context.h"\n\nnamespace game {{\n\nclass {entity};\n'
+        kinds = sorted({kind for _, _, kind, _, _ in self.indexed()})
+        yield from (f"template <class E, class Key>\nclass {kind};\n" for kind in kinds)
+        yield "\n"
 
         yield f"struct {context}ComponentsLookup {{\n"
         yield from (f"    static constexpr int {c['name']} = {c['index']};\n" for c in self.components)
@@ -186,16 +202,16 @@ class Writer:
         for component, member, kind, _, key in indexed:
             name, argument = component["name"], f"const {key}& {lower(member['name'])}"
             if kind == "EntityIndex":
-                yield (f"    const EntitySet<{entity}>& GetEntitiesWith{name}({argument}) const {{ "
-                       f"return {lower(name)}Index_->GetEntities({lower(member['name'])}); }}\n")
+                yield f"    const EntitySet<{entity}>& GetEntitiesWith{name}({argument}) const;\n"
             else:
-                yield (f"    {entity}* GetEntityWith{name}({argument}) const {{ "
-                       f"return {lower(name)}Index_->GetEntity({lower(member['name'])}); }}\n")
+                yield f"    {entity}* GetEntityWith{name}({argument}) const;\n"
         if indexed:
             yield "\nprivate:\n"
         for component, _, kind, _, key in indexed:
             yield f"    {kind}<{entity}, {key}>* {lower(component['name'])}Index_;\n"
-        yield f"}};\n\nextern template class Context<{entity}>;\n\n}}  // namespace game\n"
+        yield "};\n\n"
+        yield from (f"extern template class {name}<{entity}>;\n" for name in COMPILED_ONCE)
+        yield "\n}  // namespace game\n"
 
     def indexed(self):
         for component in self.components:
@@ -211,7 +227,7 @@ class Writer:
 
     def accessors(self, component):
         name, i = component["name"], component["index"]
-        struct, parameters = f"game::{name}", self.parameters(component)
+        struct, parameters = f"game::{struct_of(component)}", self.parameters(component)
         yield f"\n    {struct}& {lower(name)}() const {{ return *static_cast<{struct}*>(GetComponent({i})); }}\n"
         yield f"    bool has{name}() const {{ return HasComponent({i}); }}\n"
         yield f"    {struct}& Create{name}() {{ return *static_cast<{struct}*>(CreateComponent({i})); }}\n"
@@ -229,7 +245,7 @@ class Writer:
 
     def unique(self, component):
         name, i = component["name"], component["index"]
-        struct, parameters = f"game::{name}", self.parameters(component)
+        struct, parameters = f"game::{struct_of(component)}", self.parameters(component)
         yield f"\n    {self.entity}* {lower(name)}Entity() {{ return GetSingleEntity({i}); }}\n"
         yield f"    {struct}& {lower(name)}() {{ return Holder({i}).{lower(name)}(); }}\n"
         yield f"    bool has{name}() {{ return {lower(name)}Entity(); }}\n"
@@ -246,13 +262,17 @@ class Writer:
         yield f'#include "game/entities/{context}Context.h"\n\n'
         yield '#include "game/entities/ComponentTexts.h"\n'
         if self.is_saved:
-            yield '#include "game/entities/OldSaves.h"\n#include "game/lib/Schema.h"\n'
+            yield '#include "game/entities/OldSaves.h"\n'
+        yield '#include "game/entities/framework/Bodies.h"\n#include "game/entities/framework/EntityIndex.h"\n'
+        if self.is_saved:
+            yield '#include "game/lib/Schema.h"\n'
         yield '#include "game/lib/Text.h"\n\n'
         yield "namespace game {\n\n"
-        yield f"template class Context<{entity}>;\n\n"
+        yield from (f"template class {name}<{entity}>;\n" for name in COMPILED_ONCE)
+        yield "\n"
         yield f"const ContextInfo& {entity}::Info() {{\n    static const ComponentInfo components[] = {{\n"
         for c in self.components:
-            make = "FlagInfo" if "flag" in c["kind"] else f"InfoOf<game::{c['name']}>"
+            make = "FlagInfo" if "flag" in c["kind"] else f"InfoOf<game::{struct_of(c)}>"
             unique = ".Unique()" if "unique" in c["kind"] else ""
             yield f'        {make}("{c["name"]}", "{c["marks"]["class"][0]}"){unique}{self.text(c)}{self.saved(c)},\n'
         yield f'    }};\n    static const ContextInfo info{{"{context}", components}};\n    return info;\n}}\n'
@@ -263,7 +283,7 @@ class Writer:
             name, i, parameters, arguments = c["name"], c["index"], self.parameters(c), self.arguments(c)
             for verb in "Add", "Replace":
                 yield f"\nvoid {entity}::{verb}{name}({parameters}) {{\n"
-                yield f"    game::{name}& component = Create{name}();\n    component = {{{arguments}}};\n"
+                yield f"    game::{struct_of(c)}& component = Create{name}();\n    component = {{{arguments}}};\n"
                 yield f"    {verb}Component({i}, &component);\n}}\n"
             if c["kind"] != "unique":
                 continue
@@ -280,8 +300,14 @@ class Writer:
         yield f"\n{context}Context::{context}Context() {{\n"
         for component, member, kind, i, key in self.indexed():
             name = component["name"]
-            yield f'    {lower(name)}Index_ = AddIndex<{kind}<{entity}, {key}>>("{name}", {i}, &KeyMember<&game::{name}::{member["name"]}>::Get);\n'
-        yield "}\n\n}  // namespace game\n"
+            yield f'    {lower(name)}Index_ = AddIndex<{kind}<{entity}, {key}>>(*this, "{name}", {i}, &KeyMember<&game::{struct_of(component)}::{member["name"]}>::Get);\n'
+        yield "}\n"
+        for component, member, kind, _, key in self.indexed():
+            name = component["name"]
+            result, find = (f"const EntitySet<{entity}>&", "GetEntities") if kind == "EntityIndex" else (f"{entity}*", "GetEntity")
+            yield f"\n{result} {context}Context::{find}With{name}(const {key}& key) const {{\n"
+            yield f"    return {lower(name)}Index_->{find}(key);\n}}\n"
+        yield "\n}  // namespace game\n"
 
     # Texts and saves
 
@@ -289,7 +315,7 @@ class Writer:
         """How a component reads in logs."""
         if "text" not in component["marks"]:
             return ""
-        text, struct = component["marks"]["text"][0], f"As<game::{component['name']}>(c)"
+        text, struct = component["marks"]["text"][0], f"As<game::{struct_of(component)}>(c)"
         if text == "own":
             return f".ReadsAs([](const void* c) {{ return TextOf({struct}); }})"
         members = list(component["members"].values())
@@ -312,20 +338,23 @@ class Writer:
         if not self.is_stored(component):
             return ""
         if "flag" not in component["kind"]:
-            return f".SavedAs(&SchemaOf<game::{component['name']}>)"
+            return f".SavedAs(&SchemaOf<game::{struct_of(component)}>)"
         schema = f'Schema::OfFlag("{marks["class"][0]}", "{marks.get("version", [""])[0]}")'
         return f".SavedAs([]() -> const Schema& {{ static const Schema schema = {schema}; return schema; }})"
 
+    def scoped(self, block):
+        return "::".join([*block["name"].split("::")[:-1], struct_of(block)])
+
     def schema(self, block):
         marks = block["marks"]
-        yield f"\nvoid {block['name']}::Describe(Schema& d) {{\n"
+        yield f"\nvoid {self.scoped(block)}::Describe(Schema& d) {{\n"
         if "class" in marks:
             yield f'    d.Class("{marks["class"][0]}");\n'
         if "version" in marks:
             yield f'    d.Version("{marks["version"][0]}");\n'
         if "old" in marks:
             version, old = marks["old"]
-            yield f'    d.Old<{old}, {block["name"]}>("{version}", &FromOld);\n'
+            yield f'    d.Old<{old}, {struct_of(block)}>("{version}", &FromOld);\n'
         for member in block["members"].values():
             if "unsaved" in member["marks"]:
                 continue

@@ -38,16 +38,17 @@ engine::Handle<GameController> instance;
 GameController* GameController::Instance() { return instance.Get(); }
 
 void GameController::OnCreated() {
-    MainThreadDispatcher::Main().ProcessQueue();
-    if (instance) engine::Log::Error("Multiple Gamecontroller Instances present");
-    instance = this;
+    contexts_ = std::make_shared<Contexts>();
+    // Before anything that can throw: after an exception nothing is saved.
     Keep(engine::Log::Hook([this](const engine::Log::Entry& entry) {
         if (entry.level == engine::LogLevel::Exception) HandleException(entry.text);
     }));
+    MainThreadDispatcher::Main().ProcessQueue();
+    if (instance) engine::Log::Error("Multiple Gamecontroller Instances present");
+    instance = this;
     Logger::CrashlyticsLog("GameController.Init");
     SaveGameTools::ResetLastSaveTime();
 
-    contexts_ = std::make_shared<Contexts>();
     Contexts::SetSharedInstance(contexts_);
     BalanceTools::InitForContext(*contexts_);
     GameData::LoadLastOrLatestBalanceDataFromResources();
@@ -57,6 +58,11 @@ void GameController::OnCreated() {
         [] { return engine::Clock::Main().Now(); }, [] { return engine::Clock::Main().RealTimeSinceStart(); });
     contexts_->appState->SetNtpTimeHandler(idleTimeCalculator_.get());
     systems_ = SystemTree::Create(*contexts_);
+    // Who made the main thread wait says so for the length of the event.
+    AppStateContext& appState = *contexts_->appState;
+    Keep(appState.GetGroup(AppStateMatcher::MainThreadWasBusySignal)
+             ->Listen(GroupEvent::Added,
+                      [&appState](AppStateEntity& signal, auto&&...) { appState.DestroyEntity(&signal); }));
     Logger::CrashlyticsLog("Systems Init");
     systems_->Initialize();
     if (engine::Preferences::Main().GetInt("DM") == 1) contexts_->appState->isDungeonMaster(true);
@@ -159,7 +165,7 @@ void GameController::AdvanceClock() {
 
 void GameController::HandleException(const std::string& text) {
     Logger::CrashlyticsLog("Exception: " + text);
-    if (!hadAnException_ && contexts_) contexts_->appState->CreateEntity()->AddSaveSuppressed("Exception");
+    if (!hadAnException_) contexts_->appState->CreateEntity()->AddSaveSuppressed("Exception");
     hadAnException_ = true;
     const auto tellsOf = [&](std::string_view exception) { return text.find(exception) != std::string::npos; };
     exceptionMessage_ = tellsOf("ClientTooOldForSaveGameException") ? T("Label/Error/ClientTooOldForSavegame")

@@ -4,12 +4,13 @@
 #include "engine/base/Random.h"
 #include "engine/scene/Scenes.h"
 #include "engine/storage/Files.h"
+#include "engine/time/Clock.h"
 #include "engine/ui/Registered.h"
 #include "game/app/AppVersion.h"
 #include "game/app/BootFlags.h"
 #include "game/content/GameData.h"
 #include "game/lib/Logger.h"
-#include "game/lib/MainThreadDispatcher.h"
+#include "game/lib/MainThreadDispatcherSingleton.h"
 #include "game/lib/Text.h"
 #include "game/persistence/GameLoadSystem.h"
 #include "game/persistence/SaveGameTools.h"
@@ -24,8 +25,14 @@ const LoadMainScene::Job LoadMainScene::kJobs[] = {
     {.name = "game scene", .run = &LoadMainScene::LoadGame},
 };
 
+engine::DateTimeOffset LoadMainScene::ProcessStartTime() {
+    static const engine::DateTimeOffset start = engine::Clock::Main().Now();
+    return start;
+}
+
 void LoadMainScene::OnCreated() {
-    MainThreadDispatcher::Main().InitFromMainThread();
+    ProcessStartTime();
+    MainThreadDispatcherSingleton::EnsureInstance();
     Keep(engine::Log::Hook([this](const engine::Log::Entry& entry) {
         if (entry.level != engine::LogLevel::Exception) return;
         StopAllRoutines();
@@ -38,6 +45,8 @@ void LoadMainScene::OnStarted() {
     versioninfo->SetText("Version " + std::string(kAppVersion));
     StartRoutine(RunJobs());
 }
+
+void LoadMainScene::OnQuit() { BootFlags::ClearUnfinishedLoadFlag(); }
 
 engine::Routine LoadMainScene::RunJobs() {
     if (!TestFreeSpace()) {

@@ -3,6 +3,7 @@
 #include <string_view>
 #include <vector>
 
+#include "engine/time/DateTime.h"
 #include "engine/time/Routine.h"
 #include "engine/ui/Bars.h"
 #include "engine/ui/Label.h"
@@ -17,7 +18,10 @@ class LoadMainScene : public engine::View {
 public:
     void OnCreated() override;
     void OnStarted() override;
+    void OnQuit() override;
 
+    /// When this process began.
+    static engine::DateTimeOffset ProcessStartTime();
     /// Whether half a megabyte can be written where saves live.
     static bool TestFreeSpace();
 

@@ -2,8 +2,8 @@
 #include <limits>
 #include <optional>
 
-#include "game/entities/EntitySet.h"
 #include "game/entities/Systems.h"
+#include "game/entities/framework/EntitySet.h"
 
 namespace game {
 

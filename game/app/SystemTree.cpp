@@ -5,8 +5,8 @@
 #include "game/app/FreezableFeature.h"
 #include "game/app/System.h"
 #include "game/entities/Contexts.h"
-#include "game/entities/EntityIndex.h"
 #include "game/entities/RenderContext.h"
+#include "game/entities/framework/EntityIndex.h"
 #include "game/ui/ViewModelTools.h"
 
 namespace game {

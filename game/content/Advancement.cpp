@@ -28,7 +28,7 @@ double BalanceTools::GetAdjacencyBoostMultiplier(int researchLevel) {
 }
 
 int BalanceTools::GetItemGemPrice(const std::string& itemId) {
-    const std::shared_ptr<ItemInfo>* const item = Data().ItemDefinitions.Find(itemId);
+    const std::shared_ptr<const ItemInfo>* const item = Data().ItemDefinitions.Find(itemId);
     return item ? (*item)->GemPrice : 0;
 }
 

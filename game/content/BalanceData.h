@@ -72,7 +72,7 @@ struct BalanceData {
     game::TechtreeBasicUpgradeData TechtreeBasicUpgradeData;
 
     // Items.
-    OrderedMap<std::string, std::shared_ptr<ItemInfo>> ItemDefinitions;
+    OrderedMap<std::string, std::shared_ptr<const ItemInfo>> ItemDefinitions;
     OrderedMap<std::string, std::vector<DropTableEntry>> LootTableData;
     std::vector<DailyRewardEntry> DailyRewardData;
 

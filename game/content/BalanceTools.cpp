@@ -1,5 +1,7 @@
 #include "game/content/BalanceTools.h"
 
+#include <stdexcept>
+
 #include "game/content/TimedBoosts.h"
 #include "game/entities/CacheContext.h"
 #include "game/entities/Contexts.h"
@@ -16,22 +18,31 @@ engine::Event<BalanceData&> BalanceTools::BalanceDataPreparing;
 namespace {
 
 std::shared_ptr<const BalanceData>& InUse() {
-    thread_local std::shared_ptr<const BalanceData> data = std::make_shared<BalanceData>();
+    thread_local std::shared_ptr<const BalanceData> data;
     return data;
 }
 
 std::shared_ptr<const BalanceData> Use(std::shared_ptr<const BalanceData> data) {
-    ResourceTools::UseCategories(data->Categories);
+    static const ResourceCategories none;
+    ResourceTools::UseCategories(data ? data->Categories : none);
     return std::exchange(InUse(), std::move(data));
 }
 
 }  // namespace
 
-const BalanceData& BalanceTools::Data() { return *InUse(); }
+const BalanceData& BalanceTools::Data() {
+    if (const auto& data = InUse()) return *data;
+    throw std::logic_error("This thread was given no balance data");
+}
 std::shared_ptr<const BalanceData> BalanceTools::Share() { return InUse(); }
 
 BalanceTools::Using::Using(std::shared_ptr<const BalanceData> data) : before_(Use(std::move(data))) {}
 BalanceTools::Using::~Using() { Use(std::move(before_)); }
+
+void BalanceTools::Prepare(BalanceData& data, int version) {
+    data.DataVersion = version;
+    data.PostLoad();
+}
 
 bool BalanceTools::Activate(std::shared_ptr<BalanceData> data, int expectedVersion, int replacementVersion) {
     if (data->DataVersion != expectedVersion) {
@@ -42,8 +53,7 @@ bool BalanceTools::Activate(std::shared_ptr<BalanceData> data, int expectedVersi
         Logger::Error("BalanceData not loaded");
         return false;
     }
-    data->DataVersion = replacementVersion;
-    data->PostLoad();
+    Prepare(*data, replacementVersion);
     BalanceDataPreparing.Raise(*data);
     TimedBoosts::CreateItemBoostDefinitionsFromData(*data);
     Use(std::move(data));
@@ -80,12 +90,11 @@ void BalanceTools::InitForContext(Contexts& contexts) {
                                          GameMatcher::Building)),
         priced);
 
-    const auto countAgain = [&cache](GameEntity&, int, void*) {
+    const auto countAgain = [&cache] {
         if (cache.hasBalanceToolsCache()) cache.balanceToolsCache().AmountOfBuildingsExisting.clear();
     };
     for (Group<GameEntity>* group : {priced, built}) {
-        game.Keep(group->OnEntityAdded.Subscribe(countAgain));
-        game.Keep(group->OnEntityRemoved.Subscribe(countAgain));
+        game.Keep(group->Listen(GroupEvent::AddedOrRemoved, countAgain));
     }
 }
 

@@ -12,8 +12,12 @@ class Contexts;
 /// rules stand in BuildingCosts.h, Production.h and Transport.h.
 namespace BalanceTools {
 
-/// The balance data of this thread. A set never changes, so a rule may keep a reference while it runs.
+/// The balance data of this thread; throws when it was given none. A set never changes, so a rule may keep a reference
+/// while it runs.
 const BalanceData& Data();
+/// Finds what the rules look up in a set that was just read, and lets them know it as that version. Throws when the set
+/// is incomplete.
+void Prepare(BalanceData& data, int version);
 
 /// Makes a set that was just read the running game's. Main thread. Answers false, and changes nothing, when the set is
 /// empty or not of the expected version; throws, and changes nothing, when it is incomplete. The rules know it as the
@@ -39,7 +43,7 @@ public:
 private:
     std::shared_ptr<const BalanceData> before_;
 };
-/// This thread's set, for the job that hands it to `Using` on another thread.
+/// This thread's set or none, for the job that hands it to `Using` on another thread.
 std::shared_ptr<const BalanceData> Share();
 
 /// What a building takes in, as an input or to store it.

@@ -1,8 +1,10 @@
 #include "game/content/GameData.h"
 
 #include <future>
+#include <map>
 #include <stdexcept>
 
+#include "engine/base/Workers.h"
 #include "engine/storage/Encoding.h"
 #include "engine/storage/Files.h"
 #include "engine/storage/Preferences.h"
@@ -63,6 +65,15 @@ std::optional<std::string> BalanceText(int fileVersion) {
     return engine::Resources::Text(FileOf("BalanceData" + std::to_string(fileVersion)));
 }
 
+/// None when the file is missing.
+BalanceDataPtr ReadFileOf(int version) {
+    const int fileVersion = ContentVersionManager::MapBdataVersionToDifferentContentVersionFile(version);
+    const std::optional<std::string> text = BalanceText(fileVersion);
+    if (text) return ParseBalanceData(fileVersion, *text, MatchesChecksum(fileVersion, *text));
+    Logger::Error(Format("Couldn't load balancedata version {0}", version));
+    return nullptr;
+}
+
 int LastVersion() {
     return engine::Preferences::Main().GetInt(kLastVersion, ContentVersionManager::LATEST_CONTENT_VERSION);
 }
@@ -92,25 +103,23 @@ void GameData::StartPreloadingBalanceData() {
     std::optional<std::string> text = BalanceText(fileVersion);
     if (!text) return;
     const bool isGenuine = MatchesChecksum(fileVersion, *text);
-    preloaded = std::async(std::launch::async, [fileVersion, isGenuine, text = std::move(*text)] {
-        return ParseBalanceData(fileVersion, text, isGenuine);
-    });
+    preloaded = engine::Workers::Start("balance data",
+                                       [fileVersion, isGenuine, text = std::move(*text)](const std::stop_token&) {
+                                           return ParseBalanceData(fileVersion, text, isGenuine);
+                                       });
 }
 
 void GameData::LoadLastOrLatestBalanceDataFromResources() {
     const int version = LastVersion();
     if (ActivatePreloaded(version) || LoadSpecificBalanceDataVersion(version)) return;
-    LoadSpecificBalanceDataVersion(ContentVersionManager::LATEST_CONTENT_VERSION);
+    if (LoadSpecificBalanceDataVersion(ContentVersionManager::LATEST_CONTENT_VERSION)) return;
+    throw std::runtime_error("The game has no balance data in " + engine::Resources::Folder().string());
 }
 
 bool GameData::LoadSpecificBalanceDataVersion(int version) {
     const int fileVersion = ContentVersionManager::MapBdataVersionToDifferentContentVersionFile(version);
-    const std::optional<std::string> text = BalanceText(fileVersion);
-    if (!text) {
-        Logger::Error(Format("Couldn't load balancedata version {0}", version));
-        return false;
-    }
-    const BalanceDataPtr data = ParseBalanceData(fileVersion, *text, MatchesChecksum(fileVersion, *text));
+    const BalanceDataPtr data = ReadFileOf(version);
+    if (!data) return false;
     const int foundVersion = data->DataVersion;
     if (!BalanceTools::Activate(data, fileVersion, version)) {
         throw std::runtime_error(Format("Invalid data version {0} vs expected {1}", foundVersion, fileVersion));
@@ -118,6 +127,18 @@ bool GameData::LoadSpecificBalanceDataVersion(int version) {
     Logger::Debug(Format("Loaded BalanceData V{0}", version));
     engine::Preferences::Main().SetInt(kLastVersion, version);
     return true;
+}
+
+std::shared_ptr<const BalanceData> GameData::Read(int version) {
+    const std::shared_ptr<const BalanceData> active = BalanceTools::Share();
+    if (active && active->DataVersion == version) return active;
+
+    static std::map<int, BalanceDataPtr> known;
+    BalanceDataPtr& data = known[version];
+    if (data) return data;
+    const BalanceDataPtr read = ReadFileOf(version);
+    if (read) BalanceTools::Prepare(*read, version);
+    return data = read;
 }
 
 const MapResourceFileData& GameData::InitialMap() {

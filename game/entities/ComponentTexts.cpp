@@ -59,9 +59,7 @@ std::string TextOf(const Timestamp& component) {
 std::string TextOf(const GovernorQuestState& component) {
     return "GovernorQState_A" + UtcText(DateTimeOffset::FromUnixSeconds(component.GovernorTimeAnchorSecUTC));
 }
-std::string TextOf(const GovernorTraits& component) {
-    return Format("Traits[T{0}]", static_cast<int>(component.Roll.size()) - 2);
-}
+std::string TextOf(const GovernorTraits& component) { return Format("Traits[T{0}]", component.GetTier()); }
 std::string TextOf(const ItemLinkRuntime& component) {
     return Format("ItemLinkRt_{0}", component.Link ? component.Link->creationIndex() : -1);
 }

@@ -1,7 +1,7 @@
 #pragma once
 #include <array>
 
-#include "game/entities/Entity.h"
+#include "game/entities/framework/Entity.h"
 
 namespace game {
 

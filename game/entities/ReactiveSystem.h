@@ -3,8 +3,8 @@
 #include <span>
 #include <vector>
 
-#include "game/entities/Collector.h"
 #include "game/entities/Systems.h"
+#include "game/entities/framework/Collector.h"
 
 namespace game {
 
@@ -23,45 +23,24 @@ namespace game {
 template <class E>
 class ReactiveSystem : public IExecuteSystem {
 public:
-    void Activate() { collector_->Activate(); }
-    void Deactivate() { collector_->Deactivate(); }
-    void Clear() { collector_->ClearCollectedEntities(); }
+    ~ReactiveSystem() override;
 
-    void Execute() final {
-        if (collector_->collectedEntities().empty()) return;
-
-        Run run(buffer_);
-        for (E* entity : collector_->collectedEntities().GetEntities()) {
-            if (!Filter(*entity)) continue;
-            entity->Retain();
-            run.entities.push_back(entity);
-        }
-        collector_->ClearCollectedEntities();
-        if (!run.entities.empty()) React(run.entities);
-    }
+    void Activate();
+    void Deactivate();
+    void Clear();
+    void Execute() final;
 
 protected:
-    explicit ReactiveSystem(std::unique_ptr<Collector<E>> collector) : collector_(std::move(collector)) {}
+    explicit ReactiveSystem(std::unique_ptr<Collector<E>> collector);
 
     virtual bool Filter(E& entity) = 0;
     virtual void React(std::span<E* const> entities) = 0;
 
     /// The next run gets the entity, as if a group had reported it.
-    void MarkDirty(E& entity) { collector_->AddEntity(entity); }
+    void MarkDirty(E& entity);
 
 private:
-    /// Borrows the buffer, since a system may run the tree it stands in, and lets the entities go, also when the system
-    /// throws.
-    struct Run {
-        std::vector<E*>& buffer;
-        std::vector<E*> entities;
-        explicit Run(std::vector<E*>& lent) : buffer(lent), entities(std::exchange(lent, {})) {}
-        ~Run() {
-            for (E* entity : entities) entity->Release();
-            entities.clear();
-            buffer = std::move(entities);
-        }
-    };
+    struct Run;
 
     std::unique_ptr<Collector<E>> collector_;
     std::vector<E*> buffer_;

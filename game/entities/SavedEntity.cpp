@@ -2,6 +2,7 @@
 
 #include "game/entities/GameContext.h"
 #include "game/entities/GameMetaStateContext.h"
+#include "game/entities/framework/Errors.h"
 #include "game/lib/Logger.h"
 #include "game/lib/Schema.h"
 

@@ -3,7 +3,7 @@
 #include <optional>
 #include <vector>
 
-#include "game/entities/Context.h"
+#include "game/entities/framework/Context.h"
 #include "game/lib/Codec.h"
 
 namespace game {

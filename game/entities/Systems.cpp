@@ -1,6 +1,15 @@
 #include "game/entities/Systems.h"
 
+#include "engine/base/TypeName.h"
+
 namespace game {
+
+ISystem::~ISystem() = default;
+
+std::string ISystem::Name() const {
+    const std::string name = engine::TypeName(typeid(*this));
+    return name.substr(name.rfind(':') + 1);
+}
 
 Systems& Systems::Add(std::unique_ptr<ISystem> system) {
     ISystem* added = systems_.emplace_back(std::move(system)).get();

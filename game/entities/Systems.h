@@ -7,7 +7,9 @@ namespace game {
 
 /// A step of the game's logic. A system has any of the four steps below.
 struct ISystem {
-    virtual ~ISystem() = default;
+    virtual ~ISystem();
+    /// For logs and measurements: the name of its class, or the one that a group was given.
+    virtual std::string Name() const;
 };
 struct IInitializeSystem : virtual ISystem {
     virtual void Initialize() = 0;
@@ -57,8 +59,11 @@ private:
 
 class Feature : public Systems {
 public:
-    explicit Feature(std::string featureName) : name(std::move(featureName)) {}
-    const std::string name;
+    explicit Feature(std::string name) : name_(std::move(name)) {}
+    std::string Name() const override { return name_; }
+
+private:
+    const std::string name_;
 };
 
 }  // namespace game

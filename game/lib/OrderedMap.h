@@ -97,10 +97,15 @@ public:
     const_iterator end() const { return {this, places_.size()}; }
 
     void clear() {
-        places_.clear();
-        buckets_.assign(buckets_.size(), kNone);
-        firstFree_ = kNone;
-        count_ = 0;
+        // One that was large once and holds little now is emptied item by item.
+        if (places_.size() < buckets_.size() / 8) {
+            for (const Place& place : places_) {
+                if (place.next >= kNone) buckets_[BucketOf(KeyOf{}(place.item))] = kNone;
+            }
+        } else {
+            buckets_.assign(buckets_.size(), kNone);
+        }
+        ForgetPlaces();
     }
 
 protected:
@@ -147,6 +152,13 @@ protected:
         firstFree_ = place;
         --count_;
         return true;
+    }
+
+    /// Once every item is erased, the buckets are empty already.
+    void ForgetPlaces() {
+        places_.clear();
+        firstFree_ = kNone;
+        count_ = 0;
     }
 
     void ReserveItems(size_t count) {
@@ -260,7 +272,7 @@ public:
     }
     bool erase(const T& item) {
         if (!this->EraseItem(item)) return false;
-        if (this->empty()) this->clear();
+        if (this->empty()) this->ForgetPlaces();
         return true;
     }
     void reserve(size_t count) { this->ReserveItems(count); }

@@ -2,6 +2,7 @@
 
 #include <array>
 #include <bit>
+#include <sanitizer/asan_interface.h>
 #include <utility>
 
 namespace game {
@@ -20,6 +21,12 @@ struct Blocks {
     int count = 0;
 };
 
+/// Nobody may touch spare blocks: the address sanitizer is told so, and again what each user may touch.
+Block* TakeFirst(Block*& first) {
+    ASAN_UNPOISON_MEMORY_REGION(first, sizeof(Block));
+    return std::exchange(first, first->next);
+}
+
 // Lists may still be given back after the thread's other objects have gone.
 thread_local bool ended = false;
 
@@ -29,7 +36,7 @@ struct Spare {
     ~Spare() {
         ended = true;
         for (auto& [first, count] : bySize) {
-            while (first) ::operator delete(std::exchange(first, first->next));
+            while (first) ::operator delete(TakeFirst(first));
         }
     }
 };
@@ -49,7 +56,12 @@ void* SpareMemory::Take(size_t bytes) {
     if (size >= kSizes) return ::operator new(bytes);
     if (!ended) {
         auto& [first, count] = OfThisThread().bySize[size];
-        if (first) return --count, std::exchange(first, first->next);
+        if (first) {
+            --count;
+            void* const memory = TakeFirst(first);
+            ASAN_UNPOISON_MEMORY_REGION(memory, bytes);
+            return memory;
+        }
     }
     return ::operator new(kSmallest << size);
 }
@@ -59,7 +71,9 @@ void SpareMemory::GiveBack(void* memory, size_t bytes) {
     if (size >= kSizes || ended) return ::operator delete(memory);
     auto& [first, count] = OfThisThread().bySize[size];
     if (count == kMostOfASize) return ::operator delete(memory);
+    ASAN_UNPOISON_MEMORY_REGION(memory, sizeof(Block));
     first = new (memory) Block{first};
+    ASAN_POISON_MEMORY_REGION(memory, kSmallest << size);
     ++count;
 }
 

@@ -12,9 +12,10 @@ namespace game {
 void UiModeObserver::OnStarted() {
     isStarted_ = true;
     // Listens also while the object is hidden, so that it comes back.
-    Keep(Contexts::sharedInstance()
-             .viewModel->GetGroup(ViewModelMatcher::GameUiMode)
-             ->OnEntityAdded.Subscribe([this](auto&&...) { ApplyMode(); }));
+    Keep(
+        Contexts::sharedInstance().viewModel->GetGroup(ViewModelMatcher::GameUiMode)->Listen(GroupEvent::Added, [this] {
+            ApplyMode();
+        }));
     ApplyMode();
 }
 

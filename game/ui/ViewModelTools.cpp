@@ -1,8 +1,8 @@
 #include "game/ui/ViewModelTools.h"
 
-#include "game/entities/EntityIndex.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/entities/framework/EntityIndex.h"
 
 namespace game {
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
-#include "game/entities/Group.h"
 #include "game/entities/InputContext.h"
 #include "game/entities/ReactiveSystem.h"
+#include "game/entities/framework/Group.h"
 
 namespace game {
 

@@ -3,7 +3,7 @@
 #include "engine/render/MeshRenderer.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/View.h"
-#include "game/entities/Entity.h"
+#include "game/entities/framework/Entity.h"
 #include "game/lib/Enums.h"
 #include "game/lib/HexCoord.h"
 #include "game/view/MultiSpriteProgressbar.h"

@@ -57,5 +57,10 @@ TEST(ComponentTexts, QuestsBeginWithTheirIds) {
     EXPECT_EQ(condition->ToString(), "!  C(GQ.1.Land) | E0(*5)(ConditionId, Listening, QuestIdRef)");
 }
 
+TEST(ComponentMethods, ReadContentIdsThatAreNumbers) {
+    const std::pair<const char*, int> cases[] = {{"", -1}, {"abc", -1}, {"25", 25}, {"25b", -1}, {"-9", -9}};
+    for (const auto& [text, value] : cases) EXPECT_EQ((TxContentVersion{"", text}.GetContentIdValue()), value) << text;
+}
+
 }  // namespace
 }  // namespace game

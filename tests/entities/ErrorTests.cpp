@@ -6,6 +6,7 @@
 #include "game/entities/GameContext.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/entities/framework/Errors.h"
 
 namespace game {
 namespace {
@@ -73,14 +74,41 @@ TEST(EntityRef, AnswersNoneOnceTheEntityHasGone) {
     EXPECT_FALSE(EntityRef<GameEntity>(cell)) << "made of a destroyed entity";
     EXPECT_EQ(game.CreateEntity(), cell) << "the object is used again";
     EXPECT_FALSE(ref);
+    EXPECT_NE(ref, cell);
+}
+
+TEST(EntityRef, TellsDestroyedEntitiesApart) {
+    GameContext game;
+    GameEntity *first = game.CreateEntity(), *second = game.CreateEntity();
+    first->Retain();
+    second->Retain();
+    const EntityRef<GameEntity> before = first;
+    game.DestroyEntity(first);
+    game.DestroyEntity(second);
+    EXPECT_EQ(before, EntityRef<GameEntity>(first));
+    EXPECT_NE(before, EntityRef<GameEntity>(second));
+    EXPECT_EQ(before, first);
+    EXPECT_EQ(before, nullptr);
+    first->Release();
+    second->Release();
+}
+
+TEST(Components, GoWhenReplacedByNone) {
+    GameContext game;
+    GameEntity* cell = game.CreateEntity();
+    cell->ReplaceComponent(GameComponentsLookup::Level, nullptr);
+    EXPECT_FALSE(cell->hasLevel());
+    cell->AddLevel(3);
+    cell->ReplaceComponent(GameComponentsLookup::Level, nullptr);
+    EXPECT_FALSE(cell->hasLevel());
+    EXPECT_EQ(game.GetGroup(GameMatcher::Level)->count(), 0);
 }
 
 /// What the generator says of tables with these lines.
 std::string FaultsOf(const std::string& lines) {
     const auto table = std::filesystem::temp_directory_path() / ("Faulty" + std::to_string(getpid()) + ".components");
     std::ofstream(table) << "context " << table.stem().string() << "\n" << lines;
-    const std::string command = "python3 tools/component_tables.py game/lib/enums.txt " +
-                                table.string() + " 2>&1";
+    const std::string command = "python3 tools/component_tables.py game/lib/enums.txt " + table.string() + " 2>&1";
     std::string said;
     FILE* output = popen(command.c_str(), "r");
     for (int c = fgetc(output); c != EOF; c = fgetc(output)) said += static_cast<char>(c);

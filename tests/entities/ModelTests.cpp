@@ -6,6 +6,7 @@
 #include <random>
 
 #include "game/entities/GameMetaStateContext.h"
+#include "game/entities/framework/Errors.h"
 
 namespace game {
 namespace {

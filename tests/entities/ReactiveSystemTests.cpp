@@ -83,5 +83,15 @@ TEST_F(ReactiveSystems, LetTheirEntitiesGoWhenTheyThrow) {
     EXPECT_EQ(game.reusableEntitiesCount(), 1);
 }
 
+TEST_F(ReactiveSystems, MayOutliveTheirContext) {
+    auto shortLived = std::make_unique<GameContext>();
+    LevelSystem longLived(*shortLived);
+    shortLived->CreateEntity()->AddLevel(1);
+    shortLived.reset();
+    longLived.Clear();
+    longLived.Activate();
+    EXPECT_THAT(longLived.Run(), ElementsAre());
+}
+
 }  // namespace
 }  // namespace game

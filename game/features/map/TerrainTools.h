@@ -2,7 +2,7 @@
 #include <memory>
 #include <span>
 
-#include "game/entities/Entity.h"
+#include "game/entities/framework/Entity.h"
 #include "game/features/map/FloodfillState.h"
 #include "game/lib/Enums.h"
 #include "game/lib/Grid2.h"

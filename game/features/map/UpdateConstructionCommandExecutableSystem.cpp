@@ -52,29 +52,24 @@ private:
             if (&cell == GridEntityExt::GetSelectedCellEntity(contexts_)) MarkDirty(kNextFrame);
         };
         for (const auto& component : {GameMatcher::Construction, GameMatcher::Building, GameMatcher::Level}) {
-            Group<GameEntity>* group = contexts_.game->GetGroup(component);
-            listening_.push_back(group->OnEntityAdded.Subscribe(onCellChange));
-            listening_.push_back(group->OnEntityRemoved.Subscribe(onCellChange));
+            listening_.push_back(contexts_.game->GetGroup(component)->Listen(GroupEvent::AddedOrRemoved, onCellChange));
         }
         const auto soon = [this](auto&&...) { MarkDirty(kNextFrame); };
-        Group<InputEntity>* selection = contexts_.input->GetGroup(InputMatcher::SelectedGridCell);
-        listening_.push_back(selection->OnEntityAdded.Subscribe(soon));
-        listening_.push_back(selection->OnEntityRemoved.Subscribe(soon));
-        listening_.push_back(
-            contexts_.input->GetGroup(InputMatcher::SelectedUpgradeAmount)->OnEntityUpdated.Subscribe(soon));
+        InputContext& input = *contexts_.input;
+        listening_.push_back(input.GetGroup(InputMatcher::SelectedGridCell)->Listen(GroupEvent::AddedOrRemoved, soon));
+        listening_.push_back(input.GetGroup(InputMatcher::SelectedUpgradeAmount)->OnEntityUpdated.Subscribe(soon));
         ViewModelContext& viewModel = *contexts_.viewModel;
         listening_.push_back(
-            viewModel.GetGroup(ViewModelMatcher::TotalAvailableResources)->OnEntityAdded.Subscribe(soon));
+            viewModel.GetGroup(ViewModelMatcher::TotalAvailableResources)->Listen(GroupEvent::Added, soon));
         listening_.push_back(viewModel.GetGroup(ViewModelMatcher::ActionableCellInfo)
-                                 ->OnEntityAdded.Subscribe([this](ViewModelEntity& info, auto&&...) {
-                                     InputContext& input = *contexts_.input;
+                                 ->Listen(GroupEvent::Added, [this, &input](ViewModelEntity& info, auto&&...) {
                                      const bool isSelected =
                                          input.hasSelectedGridCell() &&
                                          info.actionableCellInfo().CellPos == input.selectedGridCell().CellPos;
                                      if (isSelected) MarkDirty(kNextFrame);
                                  }));
         listening_.push_back(
-            viewModel.GetGroup(ViewModelMatcher::GlobalBuildInfoRequired)->OnEntityAdded.Subscribe([this](auto&&...) {
+            viewModel.GetGroup(ViewModelMatcher::GlobalBuildInfoRequired)->Listen(GroupEvent::Added, [this] {
                 MarkDirty(kThisFrame);
             }));
     }

@@ -27,9 +27,7 @@ public:
         UpdateGroupObservation(contexts.game->GetGroup(kOwnedWithState));
         listening_.push_back(OnChanged.Subscribe(countAgain));
         for (const auto& matcher : {kOwned, kBeingClaimed}) {
-            Group<GameEntity>* group = contexts.game->GetGroup(matcher);
-            listening_.push_back(group->OnEntityAdded.Subscribe(countAgain));
-            listening_.push_back(group->OnEntityRemoved.Subscribe(countAgain));
+            listening_.push_back(contexts.game->GetGroup(matcher)->Listen(GroupEvent::AddedOrRemoved, countAgain));
         }
     }
 

@@ -61,7 +61,7 @@ private:
     static bool Follow(GameEntity& entity, const std::vector<HexCoord>& cells) {
         if (cells.size() < 2) return false;
         SetNextStopMoverDestination(entity, cells[1]);
-        Path& path = entity.CreatePath();
+        PathComponent& path = entity.CreatePath();
         path.Data = cells;
         path.Index = 1;
         entity.ReplacePath(path);
@@ -102,7 +102,7 @@ private:
 
     void React(std::span<GameEntity* const> entities) override {
         for (GameEntity* entity : entities) {
-            Path& path = entity->path();
+            PathComponent& path = entity->path();
             const auto next = static_cast<size_t>(path.Index + 1);
             if (next < path.Data.size()) {
                 ++path.Index;

@@ -190,9 +190,7 @@ VillageToolsCache& VillageToolsCacheExt::GetCache(Contexts& contexts) {
         if (static_cast<const Building*>(building)->Data != BuildingType::VillageCenter) return;
         if (cache.hasVillageToolsCache()) cache.villageToolsCache().ClosestVillageCenter.clear();
     };
-    Group<GameEntity>* const buildings = game.GetGroup(GameMatcher::Building);
-    cache.Keep(buildings->OnEntityAdded.Subscribe(forget));
-    cache.Keep(buildings->OnEntityRemoved.Subscribe(forget));
+    cache.Keep(game.GetGroup(GameMatcher::Building)->Listen(GroupEvent::AddedOrRemoved, forget));
     return cache.villageToolsCache();
 }
 

@@ -1,9 +1,14 @@
+#include <filesystem>
+#include <fstream>
 #include <gtest/gtest.h>
+#include <regex>
+#include <set>
 
 #include "game/app/FreezableFeature.h"
 #include "game/app/GameClock.h"
 #include "game/app/ProcessWaitingSystem.h"
 #include "game/app/SystemTree.h"
+#include "game/content/BalanceTools.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
@@ -59,7 +64,37 @@ TEST(Systems, PausedOnesSkipOnlyTheirExecution) {
     EXPECT_EQ(calls, "ecctt");
 }
 
+/// All names that a pattern finds in a file.
+std::set<std::string> Names(const std::filesystem::path& file, const std::regex& pattern) {
+    std::ifstream source(file);
+    const std::string text{std::istreambuf_iterator<char>(source), {}};
+    std::set<std::string> names;
+    for (std::sregex_iterator found(text.begin(), text.end(), pattern), end; found != end; ++found) {
+        names.insert((*found)[1]);
+    }
+    return names;
+}
+
+TEST(SystemTree, HasAPlaceForEverySystem) {
+    const std::set<std::string> rows = Names("game/app/SystemTree.cpp", std::regex(R"(\bROW\((\w+))"));
+    int systems = 0;
+    for (const auto& file : std::filesystem::recursive_directory_iterator("game")) {
+        if (file.path().extension() != ".cpp") continue;
+        for (const std::string& name : Names(file, std::regex(R"(\nSYSTEM\((\w+)\))"))) {
+            EXPECT_TRUE(rows.contains(name)) << name << " in " << file.path() << " has no row";
+            ++systems;
+        }
+    }
+    EXPECT_GT(systems, 20);
+}
+
+TEST(Systems, HaveNames) {
+    EXPECT_EQ(Feature("Simulation").Name(), "Simulation");
+    EXPECT_EQ(static_cast<const ISystem&>(Systems()).Name(), "Systems");
+}
+
 TEST(GameEventsCleanup, EndsEventsAtTheSecondTick) {
+    const BalanceTools::Using empty(std::make_shared<const BalanceData>());
     Contexts contexts;
     const auto tree = SystemTree::Create(contexts, {.simulationOnly = true, .loadSaveEnabled = false});
     GameEventsContext& events = *contexts.gameEvents;

@@ -1,3 +1,5 @@
+#include <future>
+
 #include "engine/storage/Preferences.h"
 #include "game/content/ContentVersionManager.h"
 #include "game/content/GameData.h"
@@ -49,6 +51,36 @@ TEST_F(GameDataTest, VersionsShareFiles) {
     EXPECT_FALSE(LoadSpecificBalanceDataVersion(22));
     EXPECT_EQ(Version(), -9);
     EXPECT_EQ(engine::Preferences::Main().GetInt("LastLoadedBDataVersion"), -9);
+}
+
+TEST_F(GameDataTest, AnOtherVersionIsReadBesideTheActiveOne) {
+    data->GovernorSpawnIntervalTimeSeconds = 12;
+    Write(12, 12);
+    Write(25, 25);
+    ASSERT_TRUE(LoadSpecificBalanceDataVersion(25));
+    const auto old = GameData::Read(12);
+    ASSERT_TRUE(old);
+    EXPECT_EQ(old->GovernorSpawnIntervalTimeSeconds, 12);
+    EXPECT_EQ(old->Categories.CategoryOf(ResourceType::Grains), ResourceType::Food);
+    EXPECT_EQ(GameData::Read(12), old);
+    EXPECT_EQ(GameData::Read(25), BalanceTools::Share());
+    EXPECT_FALSE(GameData::Read(13));
+    EXPECT_EQ(Version(), 25);
+}
+
+TEST_F(GameDataTest, AThreadHasNoBalanceDataUntilItIsGivenSome) {
+    Write(25, 25);
+    ASSERT_TRUE(LoadSpecificBalanceDataVersion(25));
+    const auto version = [](const std::shared_ptr<const BalanceData>& given) {
+        return std::async(std::launch::async,
+                          [&] {
+                              const BalanceTools::Using rules(given);
+                              return BalanceTools::Data().DataVersion;
+                          })
+            .get();
+    };
+    EXPECT_EQ(version(BalanceTools::Share()), 25);
+    EXPECT_THROW(version(nullptr), std::logic_error);
 }
 
 TEST_F(GameDataTest, EditedDataPlaysWithoutTheCampaign) {

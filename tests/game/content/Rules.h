@@ -28,7 +28,7 @@ protected:
     Contexts contexts;
 
 private:
-    BalanceTools::Using before_{BalanceTools::Share()};
+    BalanceTools::Using empty_{std::make_shared<const BalanceData>()};
 };
 
 /// A cost curve of one stretch.

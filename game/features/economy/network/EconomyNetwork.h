@@ -2,7 +2,7 @@
 #include <memory>
 #include <vector>
 
-#include "game/entities/Entity.h"
+#include "game/entities/framework/Entity.h"
 #include "game/lib/Enums.h"
 #include "game/lib/HexCoord.h"
 #include "game/lib/OrderedMap.h"

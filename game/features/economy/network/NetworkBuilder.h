@@ -2,7 +2,7 @@
 #include <bitset>
 #include <vector>
 
-#include "game/entities/Group.h"
+#include "game/entities/framework/Group.h"
 #include "game/features/economy/network/SourceSearch.h"
 
 namespace game {

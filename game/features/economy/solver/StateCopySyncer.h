@@ -4,8 +4,8 @@
 #include <unordered_map>
 #include <vector>
 
-#include "game/entities/ComponentMask.h"
 #include "game/entities/GameContext.h"
+#include "game/entities/framework/ComponentMask.h"
 
 namespace game {
 

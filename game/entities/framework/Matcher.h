@@ -3,8 +3,8 @@
 #include <stdexcept>
 #include <string>
 
-#include "game/entities/ComponentMask.h"
-#include "game/entities/ContextInfo.h"
+#include "game/entities/framework/ComponentMask.h"
+#include "game/entities/framework/ContextInfo.h"
 
 namespace game {
 

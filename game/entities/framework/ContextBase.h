@@ -5,8 +5,8 @@
 #include <vector>
 
 #include "engine/base/Event.h"
-#include "game/entities/AbstractEntityIndex.h"
-#include "game/entities/ContextInfo.h"
+#include "game/entities/framework/AbstractEntityIndex.h"
+#include "game/entities/framework/ContextInfo.h"
 
 namespace game {
 
@@ -34,6 +34,10 @@ protected:
     explicit ContextBase(const ContextInfo& info) : info_(info), pools_(info.components.size()) {}
     virtual ~ContextBase();
 
+    /// Expires when the context's end begins.
+    std::weak_ptr<const void> Life() const { return life_; }
+    void EndLife() { life_.reset(); }
+
     std::vector<std::unique_ptr<AbstractEntityIndex>> indices_;
 
 private:
@@ -50,6 +54,8 @@ private:
         pool.spare.pop_back();
         return component;
     }
+    /// Flags have no instances.
+    bool IsFlag(int index) const { return !info_.components[index].make; }
     void GiveBackComponent(int index, void* component) {
         if (component) pools_[index].spare.push_back(component);
     }
@@ -64,6 +70,7 @@ private:
     const ContextInfo& info_;
     std::vector<Pool> pools_;
     std::vector<engine::Subscription> kept_;
+    std::shared_ptr<const void> life_ = std::make_shared<char>();
 };
 
 }  // namespace game

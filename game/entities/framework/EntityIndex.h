@@ -5,10 +5,20 @@
 #include <unordered_map>
 #include <utility>
 
-#include "game/entities/Context.h"
+#include "game/entities/framework/Context.h"
+#include "game/entities/framework/Errors.h"
 #include "game/lib/HexCoord.h"
 
 namespace game {
+
+/// The context keeps the index.
+template <class Index, class E>
+Index* AddIndex(Context<E>& context, std::string name, int component, typename Index::KeyOf keyOf) {
+    auto index = std::make_unique<Index>(std::move(name), context, component, keyOf);
+    Index* const added = index.get();
+    context.AddEntityIndex(std::move(index));
+    return added;
+}
 
 template <class Key>
 using IndexKey = std::conditional_t<std::is_trivially_copyable_v<Key>, Key, const Key&>;
@@ -31,12 +41,12 @@ protected:
     EntityIndexOf(std::string name, Context<E>& context, int component, KeyOf keyOf)
         : AbstractEntityIndex(std::move(name), component), keyOf_(keyOf) {
         Group<E>* group = context.GetGroup(component);
-        added_ = group->OnEntityAdded.Subscribe([this](E& entity, int index, void* c) {
+        added_ = group->Listen(GroupEvent::Added, [this](E& entity, int index, void* c) {
             // Whoever was told before may have replaced it again.
             if (entity.HoldsComponent(index, c)) Self().Add(keyOf_(c), entity);
         });
         removed_ =
-            group->OnEntityRemoved.Subscribe([this](E& entity, int, void* c) { Self().Remove(keyOf_(c), entity); });
+            group->Listen(GroupEvent::Removed, [this](E& entity, int, void* c) { Self().Remove(keyOf_(c), entity); });
     }
     void IndexMembers(Context<E>& context) {
         for (E* entity : context.GetGroup(component())->GetEntities()) {

@@ -5,7 +5,7 @@
 #include <vector>
 
 #include "engine/base/Event.h"
-#include "game/entities/ComponentMask.h"
+#include "game/entities/framework/ComponentMask.h"
 
 namespace game {
 
@@ -33,8 +33,10 @@ public:
     void Release() {
         if (--retainCount_ == 0) OnLastRelease();
     }
-    /// Rises when the entity is destroyed, and never starts again.
+    /// Rises when the context uses the entity again, and never starts anew.
     uint32_t serial() const { return serial_; }
+    /// Counts the objects that the context has made. It stays with the object when that is used again.
+    uint32_t objectNumber() const { return objectNumber_; }
 
     bool HasComponent(int index) const { return held_.Has(index); }
     const ComponentMask& GetComponentIndices() const { return held_; }
@@ -47,7 +49,8 @@ public:
         return held_.Has(index) && components_[held_.CountBelow(index)] == component;
     }
     void AddComponent(int index, void* component);
-    /// Adds it when there is none. With the instance that the entity holds, all who watch are told of a change.
+    /// Adds it when there is none, and removes it when none is given. With the instance that the entity holds, all who
+    /// watch are told of a change.
     void ReplaceComponent(int index, void* component);
     void RemoveComponent(int index);
     /// An instance that was used before keeps its old values.
@@ -110,27 +113,29 @@ private:
     ContextBase* context_ = nullptr;
     std::unique_ptr<EventList> events_;  // most entities have no listeners of their own
     int creationIndex_ = 0, retainCount_ = 0;
-    uint32_t serial_ = 0;
+    uint32_t serial_ = 0, objectNumber_ = 0;
     bool enabled_ = false;
 };
 
-/// Points to an entity, and to none once that has been destroyed. Not to be asked after the end of its context.
+/// Points to an entity, and to none once that has been destroyed. Two are equal when they were made for the same
+/// entity, also after its end, so they serve as keys. Not to be asked after the end of its context.
 template <class E>
 class EntityRef {
 public:
     EntityRef() = default;
     EntityRef(std::nullptr_t) {}
-    EntityRef(E* entity)
-        : entity_(entity && entity->isEnabled() ? entity : nullptr), serial_(entity_ ? entity->serial() : 0) {}
+    EntityRef(E* entity) : entity_(entity), serial_(entity ? entity->serial() : 0) {}
 
-    E* Get() const { return entity_ && entity_->serial() == serial_ ? entity_ : nullptr; }
+    E* Get() const { return entity_ && entity_->serial() == serial_ && entity_->isEnabled() ? entity_ : nullptr; }
     E* operator->() const { return Get(); }
     E& operator*() const { return *Get(); }
     explicit operator bool() const { return Get() != nullptr; }
     friend bool operator==(const EntityRef& a, const EntityRef& b) {
         return a.entity_ == b.entity_ && a.serial_ == b.serial_;
     }
-    friend bool operator==(const EntityRef& a, const E* b) { return a.Get() == b; }
+    friend bool operator==(const EntityRef& a, const E* b) {
+        return b ? a.entity_ == b && a.serial_ == b->serial() : !a;
+    }
 
 private:
     friend struct std::hash<EntityRef>;

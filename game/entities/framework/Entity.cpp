@@ -1,7 +1,7 @@
-#include "game/entities/Entity.h"
+#include "game/entities/framework/Entity.h"
 
-#include "game/entities/ContextBase.h"
-#include "game/entities/Errors.h"
+#include "game/entities/framework/ContextBase.h"
+#include "game/entities/framework/Errors.h"
 
 namespace game {
 
@@ -24,6 +24,10 @@ void Entity::AddComponent(int index, void* component) {
 
 void Entity::ReplaceComponent(int index, void* component) {
     if (!enabled_) FailDisabled("replace", "on", index);
+    if (!component && !context_->IsFlag(index)) {
+        if (held_.Has(index)) TakeAway(index);
+        return;
+    }
     if (!held_.Has(index)) return AddComponent(index, component);
     context_->RequireFreeKey(*this, index, component);
 
@@ -61,7 +65,6 @@ void* Entity::CreateComponent(int index) { return context_->TakeComponent(index)
 
 void Entity::Destroy() {
     enabled_ = false;
-    ++serial_;
     RemoveAllComponents();
     if (!events_) return;
     events_->added.Clear();

@@ -1,6 +1,6 @@
-#include "game/entities/ContextBase.h"
+#include "game/entities/framework/ContextBase.h"
 
-#include "game/entities/Errors.h"
+#include "game/entities/framework/Errors.h"
 
 namespace game {
 
