@@ -3,8 +3,8 @@
 
 #include "game/content/BalanceTools.h"
 #include "game/content/BuildingCosts.h"
-#include "game/content/Production.h"
 #include "game/entities/Contexts.h"
+#include "game/features/economy/BoostedProduction.h"
 
 namespace game {
 namespace {

@@ -2,6 +2,7 @@
 // thread does, and a load, beside the bare reading of the text.
 #include <benchmark/benchmark.h>
 
+#include "game/features/economy/BuildingPrices.h"
 #include "game/persistence/GameLoadSystem.h"
 #include "game/persistence/GameSaveSystem.h"
 #include "game/persistence/SaveGame.h"

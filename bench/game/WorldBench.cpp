@@ -3,6 +3,9 @@
 
 #include "game/devtools/Kingdom.h"
 #include "game/entities/ContextsExt.h"
+#include "game/entities/GameEventsContext.h"
+#include "game/features/map/GameRules.h"
+#include "game/lib/Spiral.h"
 #include "tests/game/World.h"
 
 namespace game {

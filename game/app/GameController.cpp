@@ -22,6 +22,7 @@
 #include "game/entities/QuestContext.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/features/quests/CreateNewQuestsSystem.h"
+#include "game/features/economy/BuildingPrices.h"
 #include "game/lib/Logger.h"
 #include "game/lib/MainThreadDispatcher.h"
 #include "game/lib/Text.h"

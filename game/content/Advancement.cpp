@@ -6,8 +6,6 @@
 #include <stdexcept>
 
 #include "game/content/BalanceTools.h"
-#include "game/content/TxProductIdExt.h"
-#include "game/entities/GameMetaStateContext.h"
 
 namespace game {
 
@@ -53,11 +51,6 @@ ResourceList BalanceTools::GovernorLevelupCost(GovernorClass governorClass, int 
     ResourceList cost = ResourceList{}.Copy();
     cost.SetResource(static_cast<ResourceType>(column), price);
     return cost;
-}
-
-ResourceList BalanceTools::GovernorLevelupCost(const GameMetaStateEntity& governor) {
-    return GovernorLevelupCost(TxProductIdExt::GetGovernorClass(governor.txProductId().Data),
-                               governor.level().Data + 1);
 }
 
 int BalanceTools::GovernorTraitDegreeToMultiplier(int degree) { return degree >= 1 && degree <= 4 ? 2 * degree : 1; }

@@ -5,8 +5,6 @@
 
 namespace game {
 
-class GameMetaStateEntity;
-
 /// What lasts over resets: research, permanent upgrades, governors.
 namespace BalanceTools {
 
@@ -22,7 +20,6 @@ float PermanentUpgradeEconomyBoostFactor(int level);
 int GovernorMaxLevel();
 /// Beyond the highest level nobody can pay it.
 ResourceList GovernorLevelupCost(GovernorClass governorClass, int nextLevel);
-ResourceList GovernorLevelupCost(const GameMetaStateEntity& governor);
 int GovernorTraitDegreeToMultiplier(int degree);
 
 /// How many tiles lie less than `radius` steps away.

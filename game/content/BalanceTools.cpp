@@ -3,9 +3,6 @@
 #include <stdexcept>
 
 #include "game/content/TimedBoosts.h"
-#include "game/entities/CacheContext.h"
-#include "game/entities/Contexts.h"
-#include "game/entities/GameContext.h"
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/Logger.h"
 #include "game/lib/Text.h"
@@ -78,24 +75,6 @@ const std::vector<ResourceType>& BalanceTools::CollectedResourceTypesForBuilding
 ResourceType BalanceTools::CollectedResourceCategoryForBuildingType(BuildingType type) {
     const std::vector<ResourceType>& collected = CollectedResourceTypesForBuildingType(type);
     return collected.empty() ? ResourceType::Count : ResourceTools::GetCategory(collected.front());
-}
-
-void BalanceTools::InitForContext(Contexts& contexts) {
-    GameContext& game = *contexts.game;
-    CacheContext& cache = *contexts.cache;
-    Group<GameEntity>* priced = game.GetGroup(GameMatcher::AnyOf(GameMatcher::PlayerOwned, GameMatcher::Construction));
-    Group<GameEntity>* built = game.GetGroup(GameMatcher::AllOf(GameMatcher::PlayerOwned, GameMatcher::Building));
-    cache.ReplaceGroupCache(
-        game.GetGroup(GameMatcher::AllOf(GameMatcher::ResourceProducer, GameMatcher::ResourceCollectorTarget,
-                                         GameMatcher::Building)),
-        priced);
-
-    const auto countAgain = [&cache] {
-        if (cache.hasBalanceToolsCache()) cache.balanceToolsCache().AmountOfBuildingsExisting.clear();
-    };
-    for (Group<GameEntity>* group : {priced, built}) {
-        game.Keep(group->Listen(GroupEvent::AddedOrRemoved, countAgain));
-    }
 }
 
 }  // namespace game

@@ -6,8 +6,6 @@
 
 namespace game {
 
-class Contexts;
-
 /// The rules that price, produce, store and carry everything. This header holds the balance data they work with, the
 /// rules stand in BuildingCosts.h, Production.h and Transport.h.
 namespace BalanceTools {
@@ -50,9 +48,6 @@ std::shared_ptr<const BalanceData> Share();
 const std::vector<ResourceType>& CollectedResourceTypesForBuildingType(BuildingType type);
 /// The category of the first of them; Count for a building that collects nothing.
 ResourceType CollectedResourceCategoryForBuildingType(BuildingType type);
-
-/// Prepares a game's contexts, or the solver's copy of them, for the rules.
-void InitForContext(Contexts& contexts);
 
 }  // namespace BalanceTools
 }  // namespace game

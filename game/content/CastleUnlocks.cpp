@@ -4,7 +4,6 @@
 
 #include "game/content/BalanceTools.h"
 #include "game/content/TimedBoosts.h"
-#include "game/features/map/ContentUnlockTools.h"
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/TerrainTypeTools.h"
 #include "game/lib/Text.h"
@@ -97,14 +96,6 @@ int CastleUnlocks::GetRoyalEdictFromCastleCount(int level) {
 }
 
 int CastleUnlocks::LastUnlockLevel() { return BalanceTools::Data().DataVersion < 15 ? 21 : 100; }
-
-void CastleUnlocks::ProcessCastleUnlocks(Contexts& contexts, int level) {
-    for (const Unlock& unlock : Unlocks()) {
-        if (unlock.Level > level) return;
-        if (unlock.What == Kind::Terrain) ContentUnlockTools::UnlockTerrain(contexts, unlock.Terrain);
-        if (unlock.What == Kind::Building) ContentUnlockTools::UnlockBuilding(contexts, unlock.Building);
-    }
-}
 
 std::string CastleUnlocks::ShortText(const Unlock& unlock) {
     switch (unlock.What) {

@@ -8,7 +8,6 @@
 namespace game {
 
 struct BalanceData;
-class Contexts;
 
 /// What the castle brings with its levels.
 namespace CastleUnlocks {
@@ -50,9 +49,6 @@ int GetLastUnlockLevel(int level);
 int GetRoyalEdictFromCastleCount(int level);
 /// The highest level that still brings something.
 int LastUnlockLevel();
-
-/// Lets the player use the buildings and terrains of all levels up to this one.
-void ProcessCastleUnlocks(Contexts& contexts, int level);
 
 }  // namespace CastleUnlocks
 }  // namespace game

@@ -10,7 +10,7 @@
 #include "engine/storage/Preferences.h"
 #include "engine/storage/Resources.h"
 #include "game/content/BalanceTools.h"
-#include "game/content/ContentVersionManager.h"
+#include "game/content/ContentVersions.h"
 #include "game/lib/Logger.h"
 #include "game/lib/StringSerializationApi.h"
 #include "game/lib/Text.h"

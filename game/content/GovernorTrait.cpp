@@ -2,11 +2,9 @@
 
 #include <algorithm>
 
-#include "game/content/BalanceTools.h"
-#include "game/content/GameRules.h"
+#include "game/content/BuildingPlaces.h"
 #include "game/content/Production.h"
 #include "game/content/Transport.h"
-#include "game/entities/GameMetaStateComponents.h"
 #include "game/lib/MathTools.h"
 #include "game/lib/Schema.h"
 
@@ -38,13 +36,6 @@ void GovernorTrait::Describe(Schema& d) {
     d("Effect", Effect);
     d("Tf", TerrainFilter);
     d("Bf", BuildingFilter);
-}
-
-float GetTraitRollPercent(const GovernorTraits& traits, const std::string& traitId) {
-    const float* roll = traits.Roll.Find(traitId);
-    if (!roll) return 0;
-    const GovernorTrait& trait = BalanceTools::Data().GovernorTraits.at(traitId);
-    return (*roll - trait.Min) / (trait.Max - trait.Min);
 }
 
 }  // namespace game

@@ -31,8 +31,4 @@ struct GovernorTrait {
     void Describe(Schema& d);
 };
 
-struct GovernorTraits;
-/// Where between its bounds a governor's trait was rolled, from 0 to 1; 0 for a trait that he does not have.
-float GetTraitRollPercent(const GovernorTraits& traits, const std::string& traitId);
-
 }  // namespace game

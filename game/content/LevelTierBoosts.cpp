@@ -5,10 +5,6 @@
 #include <span>
 
 #include "game/content/CastleUnlocks.h"
-#include "game/content/Transport.h"
-#include "game/lib/BuildingTypeTools.h"
-#include "game/lib/NumberExt.h"
-#include "game/lib/Text.h"
 
 namespace game {
 
@@ -25,10 +21,6 @@ std::span<const int> TiersOf(BuildingType type) {
     if (IsSchool(type)) return kUniversityTiers;
     if (type == BuildingType::VillageCenter) return kVillageCenterTiers;
     return kTiers;
-}
-
-std::string CapacityText(double before, double after) {
-    return T("Label/TransportEffectShort", NumberExt::ToIdleNumShort(after / before));
 }
 
 }  // namespace
@@ -69,29 +61,6 @@ int LevelTierBoosts::GetLastLevelTierBoostLevel(BuildingType type, int level) {
 float LevelTierBoosts::GetBoostTierCostMultiplier(BuildingType type) {
     if (type == BuildingType::Castle) return 1;
     return IsSchool(type) || type == BuildingType::VillageCenter ? 100 : 5.4f;
-}
-
-std::string LevelTierBoosts::GetLevelTierBoostText(BuildingType type, int level) {
-    using namespace BalanceTools;
-    if (level == 0) return "";
-    if (type == BuildingType::VillageCenter) return T("Unlock/VillageCenterTileIncreaseShort");
-    if (type == BuildingType::Castle) {
-        const CastleUnlocks::Unlock* unlock = CastleUnlocks::GetUnlockAtLevel(level);
-        return unlock ? CastleUnlocks::ShortText(*unlock) : "???";
-    }
-    if (IsSchool(type)) {
-        return CapacityText(ResourceCollectorCapacity(nullptr, type, level - 1, nullptr),
-                            ResourceCollectorCapacity(nullptr, type, level, nullptr));
-    }
-    if (IsCollectorBuilding(type)) {
-        return CapacityText(TransportMultiplierWithLevelTierBoostsWithoutEdictsOrGlobal(type, level - 1),
-                            TransportMultiplierWithLevelTierBoostsWithoutEdictsOrGlobal(type, level));
-    }
-    if (BuildingTypeTools::IsLandConnector(type)) {
-        return CapacityText(LandConnectorCapacityMultiplierFromLevelTierBoosts(type, level - 1),
-                            LandConnectorCapacityMultiplierFromLevelTierBoosts(type, level));
-    }
-    return T("Label/ProductionEffectShort", 2);
 }
 
 }  // namespace game

@@ -1,6 +1,4 @@
 #pragma once
-#include <string>
-
 #include "game/lib/Enums.h"
 
 namespace game {
@@ -19,8 +17,6 @@ int GetLastLevelTierBoostLevel(BuildingType type, int level);
 int GetLevelOfLevelTierBoost(BuildingType type, int tier);
 /// How much more than the curve says the level costs that reaches a tier.
 float GetBoostTierCostMultiplier(BuildingType type);
-/// What the tier that is reached at this level brings, in a few words.
-std::string GetLevelTierBoostText(BuildingType type, int level);
 
 }  // namespace LevelTierBoosts
 }  // namespace game

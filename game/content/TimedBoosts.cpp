@@ -5,10 +5,6 @@
 #include <stdexcept>
 
 #include "game/content/BalanceTools.h"
-#include "game/entities/Contexts.h"
-#include "game/entities/GameContext.h"
-#include "game/entities/GameMetaStateContext.h"
-#include "game/entities/GridEntityExt.h"
 
 namespace game {
 
@@ -62,10 +58,6 @@ std::map<std::string, BoostInfo, std::less<>>& Boosters() {
     return boosters;
 }
 
-const BoostInfo* InfoOf(const GameEntity& boost) {
-    return boost.hasBoostId() ? TimedBoosts::GetBoostInfo(boost.boostId().Data) : nullptr;
-}
-
 }  // namespace
 
 const std::vector<BoostInfo>& TimedBoosts::FixedBoosts() {
@@ -92,25 +84,6 @@ const BoostInfo* TimedBoosts::GetBoostInfo(std::string_view id) {
     if (fixed != FixedBoosts().end()) return &*fixed;
     const auto booster = Boosters().find(id);
     return booster == Boosters().end() ? nullptr : &booster->second;
-}
-
-float TimedBoosts::BoostActiveTime(const GameEntity& boost) {
-    const BoostInfo* info = InfoOf(boost);
-    return info ? info->ActiveTime : 0;
-}
-
-float TimedBoosts::BoostCooldownTime(const GameEntity& boost) {
-    const BoostInfo* info = InfoOf(boost);
-    return info ? info->CooldownTimeBase : 0;
-}
-
-int TimedBoosts::MaxAllowedBoostsExcludingAds(Contexts& contexts) {
-    const GameEntity* const castle = GridEntityExt::GetCastleCell(*contexts.game);
-    return 1 + CastleUnlocks::GetRoyalEdictFromCastleCount(castle && castle->hasLevel() ? castle->level().Data : 0);
-}
-
-const TimedBoostInfo* TimedBoosts::GetBoostInfoFromItem(const GameMetaStateEntity& item) {
-    return dynamic_cast<const TimedBoostInfo*>(BalanceTools::Data().ItemDefinitions.at(item.txProductId().Data).get());
 }
 
 BoostInfo TimedBoosts::ToBoostInfo(const TimedBoostInfo& item) {

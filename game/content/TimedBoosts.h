@@ -9,9 +9,6 @@
 namespace game {
 
 struct BalanceData;
-class Contexts;
-class GameEntity;
-class GameMetaStateEntity;
 
 /// The boosts that run for a while: royal edicts on a building, boosts for watching a film, boosters from the stash.
 /// Main thread only.
@@ -38,15 +35,6 @@ const BoostInfo* GetBoostInfo(std::string_view id);
 /// The edicts and film boosts, in the order in which they are offered.
 const std::vector<BoostInfo>& FixedBoosts();
 
-// Of a boost that is an entity. One of an unknown kind lasts no time.
-float BoostActiveTime(const GameEntity& boost);
-float BoostCooldownTime(const GameEntity& boost);
-
-/// How many edicts can run or cool down at a time.
-int MaxAllowedBoostsExcludingAds(Contexts& contexts);
-
-/// None when the item is no booster.
-const TimedBoostInfo* GetBoostInfoFromItem(const GameMetaStateEntity& item);
 BoostInfo ToBoostInfo(const TimedBoostInfo& item);
 /// Takes over the boosters of a set of balance data.
 void CreateItemBoostDefinitionsFromData(const BalanceData& data);

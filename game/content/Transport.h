@@ -3,10 +3,7 @@
 
 namespace game {
 
-class Contexts;
-class GameEntity;
-
-/// What carts, bridges and tunnels can carry. `contexts` and `building` may be none: then no boosts count.
+/// Which buildings collect goods, what and from where.
 namespace BalanceTools {
 
 /// Buildings with carts.
@@ -15,32 +12,8 @@ bool IsCollectorBuilding(BuildingType type);
 BuildingType CollectorForCategory(ResourceType category);
 /// How many tiles away a building collects.
 int BuildingCollectionDistance(BuildingType type);
-
 /// Whole carts and fractions of them.
 double ResourceCollectorCountWithLevelTierBoosts(BuildingType type, int level);
-double ResourceCollectorCountWithEdictsWithLevelTierBoostsWithoutGlobal(Contexts* contexts, const GameEntity* building,
-                                                                        BuildingType type, int level);
-/// What the boosts on the building's cell multiply its carts by.
-double GetAutoCartBoostMultiplierForBuilding(Contexts* contexts, const GameEntity* building);
-double GlobalBoostMultiplierForResourceCollector(Contexts* contexts, BuildingType type);
-/// Universities and academies do not count in carts: an error.
-double TransportMultiplierWithLevelTierBoostsWithoutEdictsOrGlobal(BuildingType type, int level);
-
-/// Of one cart.
-double ResourceCollectorCapacityWithGlobalWithoutLevelBoostTiersWithoutEdicts(Contexts* contexts, BuildingType type,
-                                                                              int level);
-/// Of all carts of the building; 0 for what neither collects nor converts.
-double ResourceCollectorCapacity(const GameEntity* building, BuildingType type, int level, Contexts* contexts);
-
-/// Bridges and tunnels. Anything else is an error, but for the last, where it is 0.
-double LandConnectorCapacityWithGlobalWithoutLevelBoostTiersWithoutEdicts(Contexts* contexts, BuildingType type,
-                                                                          int level);
-double LandConnectorCapacityMultiplierFromLevelTierBoosts(BuildingType type, int level);
-double LandConnectorCapacity(const GameEntity* building, BuildingType type, int level, Contexts* contexts);
-
-float ResourceCollectorSpeed(Contexts& contexts);
-/// Seconds.
-float ResourceCollectorLoadTime(Contexts& contexts);
 
 bool IsBandit(BuildingType type);
 

@@ -3,8 +3,6 @@
 #include <algorithm>
 
 #include "game/content/BalanceTools.h"
-#include "game/content/BuildingCosts.h"
-#include "game/content/GameRules.h"
 #include "game/devtools/KingdomPlan.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
@@ -12,6 +10,8 @@
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/GridEntityExt.h"
+#include "game/features/economy/BuildingPrices.h"
+#include "game/features/map/GameRules.h"
 #include "game/features/research/TechStateTools.h"
 #include "game/lib/GridExt.h"
 

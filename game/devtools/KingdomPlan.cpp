@@ -3,11 +3,11 @@
 #include <algorithm>
 
 #include "game/content/BalanceTools.h"
-#include "game/content/GameRules.h"
-#include "game/content/LandConnectors.h"
 #include "game/content/Production.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
+#include "game/features/map/GameRules.h"
+#include "game/features/map/LandConnectors.h"
 #include "game/features/research/TechStateTools.h"
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/GridExt.h"

@@ -4,7 +4,7 @@
 
 #include "engine/paint/Atlas.h"
 #include "engine/ui/Interface.h"
-#include "game/content/GameRules.h"
+#include "game/features/map/GameRules.h"
 #include "game/lib/EnumNames.h"
 #include "game/lib/Logger.h"
 #include "game/ui/MiscAssetProvider.h"

@@ -5,13 +5,15 @@
 #include "engine/audio/Audio.h"
 #include "engine/time/Clock.h"
 #include "game/app/System.h"
-#include "game/content/GameRules.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/features/map/ClaimCommand.h"
+#include "game/features/map/GameRules.h"
+#include "game/features/map/LandConnectors.h"
+#include "game/features/villages/VillageTools.h"
 #include "game/ui/ViewModelTools.h"
 
 namespace game {

@@ -5,8 +5,8 @@
 
 namespace {
 
-constexpr std::string_view kLayers[] = {"engine/", "game/lib/", "game/entities/",
-                                        "game/"};  // each uses those before it
+// Each uses those before it.
+constexpr std::string_view kLayers[] = {"engine/", "game/lib/", "game/entities/", "game/content/", "game/"};
 
 /// The number of layers for a file that belongs to none.
 size_t LayerOf(std::string_view file) {

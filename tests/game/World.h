@@ -13,6 +13,7 @@
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
+#include "game/features/economy/BuildingPrices.h"
 #include "game/features/research/TechStateTools.h"
 #include "game/lib/ResourceTools.h"
 

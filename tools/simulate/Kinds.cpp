@@ -4,9 +4,9 @@
 
 #include "game/content/BalanceTools.h"
 #include "game/content/BuildingCosts.h"
-#include "game/content/GameRules.h"
 #include "game/content/Production.h"
-#include "game/content/Transport.h"
+#include "game/features/map/GameRules.h"
+#include "game/features/transport/TransportCapacity.h"
 #include "game/lib/ResourceTools.h"
 
 namespace simulate {

@@ -6,7 +6,7 @@
 #include "game/content/Automation.h"
 #include "game/content/BalanceTools.h"
 #include "game/content/BuildingCosts.h"
-#include "game/content/GameRules.h"
+#include "game/features/map/GameRules.h"
 
 namespace simulate {
 

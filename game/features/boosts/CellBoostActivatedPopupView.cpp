@@ -9,6 +9,7 @@
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameEventsContext.h"
+#include "game/features/economy/LevelTierBoostText.h"
 #include "game/lib/Text.h"
 
 namespace game {

@@ -8,13 +8,13 @@
 #include "game/app/System.h"
 #include "game/content/Advancement.h"
 #include "game/content/BalanceTools.h"
-#include "game/content/Prestige.h"
 #include "game/content/TimedBoosts.h"
 #include "game/entities/CacheContext.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/features/boosts/BoostIds.h"
+#include "game/features/meta/RunPrestige.h"
 #include "game/features/meta/TransactionTools.h"
 
 namespace game {

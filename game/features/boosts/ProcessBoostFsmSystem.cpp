@@ -1,11 +1,11 @@
 #include <algorithm>
 
 #include "game/app/System.h"
-#include "game/content/TimedBoosts.h"
 #include "game/entities/CacheContext.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/features/boosts/ReactiveFsmTransitionSystem.h"
+#include "game/features/boosts/RunningBoosts.h"
 
 namespace game {
 

@@ -6,13 +6,13 @@
 #include "game/app/System.h"
 #include "game/content/BalanceTools.h"
 #include "game/content/Production.h"
-#include "game/content/TimedBoosts.h"
 #include "game/entities/CacheContext.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/features/boosts/BoostIds.h"
+#include "game/features/boosts/RunningBoosts.h"
 #include "game/features/research/TechStateTools.h"
 
 namespace game {

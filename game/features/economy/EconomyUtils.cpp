@@ -4,8 +4,6 @@
 #include <cmath>
 
 #include "game/content/BalanceTools.h"
-#include "game/content/BuildingCosts.h"
-#include "game/content/GameRules.h"
 #include "game/content/LevelTierBoosts.h"
 #include "game/content/Production.h"
 #include "game/entities/Contexts.h"
@@ -14,8 +12,10 @@
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/ResourceCollectorsContext.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/features/economy/BuildingPrices.h"
 #include "game/features/economy/ResourceConsumerExt.h"
 #include "game/features/economy/network/EconomyNetwork.h"
+#include "game/features/map/GameRules.h"
 #include "game/lib/ResourceTools.h"
 
 namespace game {

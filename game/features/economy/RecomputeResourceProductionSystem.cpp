@@ -1,12 +1,12 @@
 #include <unordered_map>
 
 #include "game/app/System.h"
-#include "game/content/GameRules.h"
-#include "game/content/Production.h"
 #include "game/entities/CacheContext.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
+#include "game/features/economy/BoostedProduction.h"
+#include "game/features/map/GameRules.h"
 #include "game/lib/ResourceTools.h"
 
 namespace game {

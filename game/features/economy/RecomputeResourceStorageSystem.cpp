@@ -1,13 +1,13 @@
 #include <algorithm>
 
 #include "game/app/System.h"
-#include "game/content/CellRules.h"
-#include "game/content/GameRules.h"
-#include "game/content/Production.h"
 #include "game/entities/CellStateTools.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
+#include "game/features/economy/BoostedProduction.h"
+#include "game/features/map/CellRules.h"
+#include "game/features/map/GameRules.h"
 #include "game/lib/ResourceTools.h"
 
 namespace game {

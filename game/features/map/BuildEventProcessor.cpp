@@ -6,15 +6,15 @@
 #include "game/content/BalanceTools.h"
 #include "game/content/BuildingCosts.h"
 #include "game/content/CastleUnlocks.h"
-#include "game/content/CellRules.h"
-#include "game/content/GameRules.h"
 #include "game/content/Production.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/features/economy/EconomyUtils.h"
+#include "game/features/map/CellRules.h"
 #include "game/features/map/ContentUnlockTools.h"
+#include "game/features/map/GameRules.h"
 #include "game/lib/ResourceTools.h"
 
 namespace game {

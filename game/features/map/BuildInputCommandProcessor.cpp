@@ -1,16 +1,16 @@
 #include <algorithm>
 
 #include "game/app/System.h"
-#include "game/content/BuildingCosts.h"
-#include "game/content/CellRules.h"
-#include "game/content/GameRules.h"
 #include "game/entities/CellStateTools.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
+#include "game/features/economy/BuildingPrices.h"
 #include "game/features/economy/EconomyUtils.h"
+#include "game/features/map/CellRules.h"
+#include "game/features/map/GameRules.h"
 #include "game/features/map/TerrainTools.h"
 #include "game/features/villages/VillageTools.h"
 

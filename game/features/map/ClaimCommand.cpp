@@ -1,10 +1,10 @@
 #include "game/features/map/ClaimCommand.h"
 
-#include "game/content/LandConnectors.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
+#include "game/features/map/LandConnectors.h"
 #include "game/features/villages/VillageTools.h"
 
 namespace game {

@@ -2,8 +2,6 @@
 #include <cmath>
 
 #include "game/app/System.h"
-#include "game/content/CellRules.h"
-#include "game/content/GameRules.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
@@ -12,6 +10,8 @@
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
 #include "game/features/economy/EconomyUtils.h"
+#include "game/features/map/CellRules.h"
+#include "game/features/map/GameRules.h"
 #include "game/lib/BuildingTypeTools.h"
 
 namespace game {

@@ -1,5 +1,6 @@
 #include "game/features/map/ContentUnlockTools.h"
 
+#include "game/content/CastleUnlocks.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameMetaStateContext.h"
 
@@ -57,6 +58,14 @@ void ContentNotYetSeenStateExt::MarkBuildingUnlockForAcknowledge(GameMetaStateCo
     OrderedMap<BuildingType, bool> state = GetOrInitContentNotYetSeenState(meta);
     state[type] = true;
     meta.ReplaceContentNotYetSeenState(std::move(state));
+}
+
+void CastleUnlocks::ProcessCastleUnlocks(Contexts& contexts, int level) {
+    for (const Unlock& unlock : Unlocks()) {
+        if (unlock.Level > level) return;
+        if (unlock.What == Unlock::Kind::Terrain) ContentUnlockTools::UnlockTerrain(contexts, unlock.Terrain);
+        if (unlock.What == Unlock::Kind::Building) ContentUnlockTools::UnlockBuilding(contexts, unlock.Building);
+    }
 }
 
 }  // namespace game

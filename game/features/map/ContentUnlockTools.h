@@ -41,4 +41,11 @@ bool IsBuildingUnlockAcknowledged(GameMetaStateContext& meta, BuildingType type)
 void MarkBuildingUnlockForAcknowledge(GameMetaStateContext& meta, BuildingType type);
 
 }  // namespace ContentNotYetSeenStateExt
+
+namespace CastleUnlocks {
+
+/// Lets the player use the buildings and terrains of all castle levels up to this one.
+void ProcessCastleUnlocks(Contexts& contexts, int level);
+
+}  // namespace CastleUnlocks
 }  // namespace game

@@ -1,7 +1,7 @@
 #include "game/app/System.h"
-#include "game/content/GameRules.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameMetaStateContext.h"
+#include "game/features/map/GameRules.h"
 
 namespace game {
 

@@ -1,5 +1,4 @@
 #include "engine/audio/Audio.h"
-#include "game/content/GameRules.h"
 #include "game/entities/CellStateTools.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
@@ -7,6 +6,7 @@
 #include "game/features/economy/EconomyUtils.h"
 #include "game/features/map/BuildEventProcessor.h"
 #include "game/features/map/DestroyBuilding.h"
+#include "game/features/map/GameRules.h"
 #include "game/features/map/TerrainTools.h"
 #include "game/features/villages/VillageTools.h"
 

@@ -1,9 +1,9 @@
 #include <algorithm>
 
-#include "game/content/GameRules.h"
 #include "game/entities/CellStateTools.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
+#include "game/features/map/GameRules.h"
 #include "game/features/map/TerrainTools.h"
 #include "game/lib/GridExt.h"
 

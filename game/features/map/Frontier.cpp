@@ -1,10 +1,10 @@
 #include "game/features/map/Frontier.h"
 
-#include "game/content/GameRules.h"
-#include "game/content/LandConnectors.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
+#include "game/features/map/GameRules.h"
+#include "game/features/map/LandConnectors.h"
 #include "game/features/map/TerrainTools.h"
 #include "game/features/research/TechStateTools.h"
 #include "game/lib/GridExt.h"

@@ -5,6 +5,8 @@
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/features/map/Frontier.h"
+#include "game/features/map/LandConnectors.h"
+#include "game/features/map/TerrainTools.h"
 #include "game/features/research/TechStateTools.h"
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/GridExt.h"

@@ -1,6 +1,4 @@
 #include "game/app/System.h"
-#include "game/content/BuildingCosts.h"
-#include "game/content/GameRules.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/EntityChangeObserver.h"
@@ -8,8 +6,11 @@
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/features/economy/BuildingPrices.h"
 #include "game/features/economy/EconomyUtils.h"
 #include "game/features/map/DestroyBuilding.h"
+#include "game/features/map/GameRules.h"
+#include "game/features/villages/VillageTools.h"
 #include "game/lib/BuildingTypeTools.h"
 
 namespace game {

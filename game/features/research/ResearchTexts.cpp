@@ -6,10 +6,10 @@
 
 #include "game/content/Advancement.h"
 #include "game/content/BalanceTools.h"
-#include "game/content/GameRules.h"
 #include "game/content/Production.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameMetaStateContext.h"
+#include "game/features/map/GameRules.h"
 #include "game/features/research/ResearchProgress.h"
 #include "game/features/research/TechStateTools.h"
 #include "game/lib/BuildingTypeTools.h"

@@ -1,7 +1,7 @@
-#include "game/content/Automation.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/features/InputCommandProcessor.h"
+#include "game/features/economy/CollectionAutomation.h"
 #include "game/features/economy/EconomyUtils.h"
 
 namespace game {

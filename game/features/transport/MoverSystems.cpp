@@ -6,11 +6,11 @@
 #include <limits>
 
 #include "game/app/System.h"
-#include "game/content/Transport.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
+#include "game/features/transport/TransportCapacity.h"
 #include "game/lib/BuildingTypeTools.h"
 
 namespace game {

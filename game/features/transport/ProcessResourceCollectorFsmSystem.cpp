@@ -1,10 +1,10 @@
 #include "game/app/System.h"
-#include "game/content/Transport.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/features/boosts/ReactiveFsmTransitionSystem.h"
 #include "game/features/transport/ResourceCollectorExtensions.h"
 #include "game/features/transport/ResourceCollectorTools.h"
+#include "game/features/transport/TransportCapacity.h"
 #include "game/lib/Random.h"
 
 namespace game {

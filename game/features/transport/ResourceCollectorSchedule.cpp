@@ -5,12 +5,12 @@
 #include <span>
 
 #include "game/content/Production.h"
-#include "game/content/Transport.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/features/economy/network/EconomyNetwork.h"
 #include "game/features/transport/PathCacheExt.h"
+#include "game/features/transport/TransportCapacity.h"
 #include "game/lib/GridExt.h"
 
 namespace game {

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "game/content/GameRules.h"
 #include "game/content/Production.h"
 #include "game/content/Transport.h"
 #include "game/entities/Contexts.h"
@@ -10,6 +9,7 @@
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/ResourceCollectorsContext.h"
 #include "game/features/economy/network/EconomyResult.h"
+#include "game/features/map/GameRules.h"
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/GridExt.h"
 

@@ -3,13 +3,13 @@
 #include <algorithm>
 
 #include "game/content/BalanceTools.h"
-#include "game/content/GameRules.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/features/governors/GovernorTime.h"
+#include "game/features/map/GameRules.h"
 #include "game/lib/ResourceTools.h"
 
 namespace game {

@@ -3,9 +3,6 @@
 #include <algorithm>
 
 #include "game/content/BalanceTools.h"
-#include "game/content/BuildingCosts.h"
-#include "game/content/GameRules.h"
-#include "game/content/VillageRules.h"
 #include "game/entities/CacheContext.h"
 #include "game/entities/CellStateChangeGroupObserver.h"
 #include "game/entities/CellStateTools.h"
@@ -13,9 +10,12 @@
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
+#include "game/features/economy/BuildingPrices.h"
 #include "game/features/economy/EconomyUtils.h"
+#include "game/features/map/GameRules.h"
 #include "game/features/map/TerrainTools.h"
 #include "game/features/villages/NeutralVillageQuestTools.h"
+#include "game/features/villages/VillageRules.h"
 #include "game/lib/GridExt.h"
 #include "game/lib/Spiral.h"
 

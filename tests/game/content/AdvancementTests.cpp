@@ -1,13 +1,13 @@
 #include <limits>
 
-#include "game/content/Advancement.h"
-#include "game/content/Automation.h"
-#include "game/content/Bandits.h"
 #include "game/content/BuildingCosts.h"
 #include "game/content/TxProductIdExt.h"
-#include "game/content/VillageRules.h"
 #include "game/entities/GameMetaStateContext.h"
+#include "game/features/economy/CollectionAutomation.h"
+#include "game/features/governors/GovernorRules.h"
+#include "game/features/map/Bandits.h"
 #include "game/features/map/ContentUnlockTools.h"
+#include "game/features/villages/VillageRules.h"
 #include "tests/game/content/Rules.h"
 
 namespace game {

@@ -1,8 +1,8 @@
-#include "game/content/BuildingCosts.h"
 #include "game/content/LevelTierBoosts.h"
 #include "game/entities/CellStateTools.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/features/economy/BuildingPrices.h"
 #include "tests/game/content/Rules.h"
 
 using testing::ElementsAre;

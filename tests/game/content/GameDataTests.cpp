@@ -1,10 +1,10 @@
 #include <future>
 
 #include "engine/storage/Preferences.h"
-#include "game/content/ContentVersionManager.h"
 #include "game/content/GameData.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/GameMetaStateContext.h"
+#include "game/features/meta/ContentVersionManager.h"
 #include "game/lib/StringSerializationApi.h"
 #include "tests/game/content/ContentFolder.h"
 #include "tests/game/content/Rules.h"

@@ -1,8 +1,8 @@
 #include <limits>
 
-#include "game/content/Prestige.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/features/meta/RunPrestige.h"
 #include "tests/game/content/Rules.h"
 
 namespace game {

@@ -1,6 +1,6 @@
-#include "game/content/CellRules.h"
-#include "game/content/Production.h"
-#include "game/content/Transport.h"
+#include "game/features/economy/BoostedProduction.h"
+#include "game/features/map/CellRules.h"
+#include "game/features/transport/TransportCapacity.h"
 #include "tests/Allocations.h"
 #include "tests/game/content/Rules.h"
 

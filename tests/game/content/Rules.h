@@ -5,6 +5,7 @@
 #include "game/entities/CacheContext.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
+#include "game/features/economy/BuildingPrices.h"
 
 namespace game {
 

@@ -1,6 +1,6 @@
-#include "game/content/LevelTierBoosts.h"
 #include "game/content/TimedBoosts.h"
 #include "game/entities/GameMetaStateContext.h"
+#include "game/features/economy/LevelTierBoostText.h"
 #include "game/features/map/ContentUnlockTools.h"
 #include "tests/game/content/Rules.h"
 

@@ -1,7 +1,7 @@
-#include "game/content/GameRules.h"
 #include "game/content/Production.h"
 #include "game/devtools/Kingdom.h"
 #include "game/entities/ContextsExt.h"
+#include "game/features/map/GameRules.h"
 #include "game/features/map/TerrainTools.h"
 #include "game/lib/GridExt.h"
 #include "tests/game/Realm.h"

@@ -1,6 +1,7 @@
 #include "engine/base/Random.h"
 #include "engine/storage/Encoding.h"
 #include "game/entities/ResourceCollectorsContext.h"
+#include "game/features/economy/BuildingPrices.h"
 #include "game/lib/CompressionUtil.h"
 #include "tests/game/persistence/StoredGame.h"
 
@@ -210,8 +211,7 @@ TEST_F(Saves, AreRefusedWhileSomebodyForbidsThem) {
     EXPECT_TRUE(Stored("save2").empty());
 
     game.contexts.gameEvents->isManualSaveRequestEvent(false);
-    for (AppStateEntity* entity :
-         game.contexts.appState->GetGroup(AppStateMatcher::SaveSuppressed)->GetEntities()) {
+    for (AppStateEntity* entity : game.contexts.appState->GetGroup(AppStateMatcher::SaveSuppressed)->GetEntities()) {
         game.contexts.appState->DestroyEntity(entity);
     }
     game.contexts.gameEvents->isManualSaveRequestEvent(true);

@@ -1,3 +1,4 @@
+#include "game/features/economy/BuildingPrices.h"
 #include "game/persistence/SaveUpgrades.h"
 #include "tests/game/persistence/StoredGame.h"
 
@@ -7,11 +8,10 @@ namespace {
 /// Loads a save of that version with these entities on the land around the castle.
 void Load(Contexts& contexts, int version, const std::string& entities, const std::string& meta = "") {
     BalanceTools::InitForContext(contexts);
-    const std::string text =
-        R"({"Version":)" + std::to_string(version) + R"(,"APV":100,"Data":[
+    const std::string text = R"({"Version":)" + std::to_string(version) + R"(,"APV":100,"Data":[
             [{"$type":"Code.Features.MapVersion","Value":1,"MapId":0}],
             [{"$type":"Code.Features.TerrainData","Radius":5}])" +
-        entities + R"(],"GameMetaState":[)" + meta + "]}";
+                             entities + R"(],"GameMetaState":[)" + meta + "]}";
     GameLoadSystem::Reload(contexts, *SaveText::Unpack(text).game);
 }
 

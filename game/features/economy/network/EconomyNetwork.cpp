@@ -3,13 +3,13 @@
 #include <algorithm>
 
 #include "game/content/Production.h"
-#include "game/content/Transport.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/ResourceCollectorsContext.h"
 #include "game/features/economy/network/EconomyResult.h"
 #include "game/features/economy/program/LinearProgram.h"
+#include "game/features/transport/TransportCapacity.h"
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/ResourceTools.h"
 #include "game/lib/Text.h"

@@ -1,11 +1,11 @@
 #include "game/features/economy/network/NodeKind.h"
 
 #include "game/content/BalanceTools.h"
-#include "game/content/GameRules.h"
 #include "game/content/Transport.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/features/economy/EconomyUtils.h"
+#include "game/features/map/GameRules.h"
 #include "game/lib/BuildingTypeTools.h"
 
 namespace game {

@@ -4,8 +4,6 @@
 #include <stdexcept>
 
 #include "game/content/BalanceTools.h"
-#include "game/content/CellRules.h"
-#include "game/content/GameRules.h"
 #include "game/content/Transport.h"
 #include "game/entities/CellStateTools.h"
 #include "game/entities/Contexts.h"
@@ -13,6 +11,8 @@
 #include "game/entities/GridEntityExt.h"
 #include "game/features/economy/EconomyUtils.h"
 #include "game/features/economy/network/NodeKind.h"
+#include "game/features/map/CellRules.h"
+#include "game/features/map/GameRules.h"
 #include "game/features/map/TerrainTools.h"
 #include "game/features/transport/PathCacheExt.h"
 #include "game/features/villages/VillageTools.h"

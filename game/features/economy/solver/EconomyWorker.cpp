@@ -5,6 +5,7 @@
 #include "game/app/FreezableFeature.h"
 #include "game/app/SystemTree.h"
 #include "game/content/BalanceTools.h"
+#include "game/features/economy/BuildingPrices.h"
 #include "game/lib/Logger.h"
 
 namespace game {

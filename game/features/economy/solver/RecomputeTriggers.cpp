@@ -1,7 +1,6 @@
 // What asks for a new solve of the economy: whatever its flows depend on has changed, or the last solve is old.
 
 #include "game/app/System.h"
-#include "game/content/CellRules.h"
 #include "game/entities/CacheContext.h"
 #include "game/entities/CellStateTools.h"
 #include "game/entities/Contexts.h"
@@ -11,6 +10,7 @@
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
 #include "game/entities/ResourceCollectorsContext.h"
+#include "game/features/map/CellRules.h"
 
 namespace game {
 namespace {

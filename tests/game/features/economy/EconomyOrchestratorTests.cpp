@@ -1,10 +1,10 @@
 #include "engine/base/Random.h"
-#include "game/content/CellRules.h"
 #include "game/entities/CacheContext.h"
 #include "game/entities/CellStateTools.h"
 #include "game/entities/ResourceCollectorsContext.h"
 #include "game/features/economy/network/EconomyResult.h"
 #include "game/features/economy/solver/StateCopySyncer.h"
+#include "game/features/map/CellRules.h"
 #include "tests/game/Realm.h"
 #include "tests/game/features/economy/Kingdom.h"
 

@@ -1,8 +1,8 @@
-#include "game/content/Transport.h"
 #include "game/entities/CellStateTools.h"
 #include "game/entities/ResourceCollectorsContext.h"
 #include "game/features/economy/EconomyUtils.h"
 #include "game/features/economy/network/EconomyResolver.h"
+#include "game/features/transport/TransportCapacity.h"
 #include "tests/game/Realm.h"
 #include "tests/game/features/economy/Kingdom.h"
 

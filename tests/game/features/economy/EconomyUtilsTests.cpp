@@ -1,8 +1,8 @@
-#include "game/content/BuildingCosts.h"
 #include "game/entities/CellStateTools.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/ResourceCollectorsContext.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/features/economy/BuildingPrices.h"
 #include "game/features/economy/EconomyUtils.h"
 #include "tests/game/SmallMap.h"
 

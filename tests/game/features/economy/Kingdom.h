@@ -1,7 +1,7 @@
 #pragma once
-#include "game/content/GameRules.h"
 #include "game/content/Production.h"
 #include "game/entities/GameEventsContext.h"
+#include "game/features/map/GameRules.h"
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/Random.h"
 #include "game/lib/Spiral.h"

@@ -1,5 +1,5 @@
-#include "game/content/BuildingCosts.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/features/economy/BuildingPrices.h"
 #include "tests/game/Realm.h"
 
 namespace game {

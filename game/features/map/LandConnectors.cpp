@@ -1,4 +1,4 @@
-#include "game/content/LandConnectors.h"
+#include "game/features/map/LandConnectors.h"
 
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"

@@ -1,13 +1,13 @@
-#include "game/content/MapTools.h"
+#include "game/features/map/MapTools.h"
 
 #include <algorithm>
 
 #include "game/content/BalanceTools.h"
-#include "game/content/GameRules.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
+#include "game/features/map/GameRules.h"
 #include "game/features/meta/PrestigeExtension.h"
 #include "game/lib/GridExt.h"
 #include "game/lib/Spiral.h"

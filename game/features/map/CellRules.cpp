@@ -1,4 +1,4 @@
-#include "game/content/CellRules.h"
+#include "game/features/map/CellRules.h"
 
 #include "game/content/Production.h"
 #include "game/content/Transport.h"

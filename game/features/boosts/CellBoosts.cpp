@@ -1,4 +1,4 @@
-#include "game/content/CellBoosts.h"
+#include "game/features/boosts/CellBoosts.h"
 
 #include <optional>
 

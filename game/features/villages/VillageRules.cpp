@@ -1,4 +1,4 @@
-#include "game/content/VillageRules.h"
+#include "game/features/villages/VillageRules.h"
 
 #include <algorithm>
 

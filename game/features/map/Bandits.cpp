@@ -1,6 +1,6 @@
-#include "game/content/Bandits.h"
+#include "game/features/map/Bandits.h"
 
-#include "game/content/Prestige.h"
+#include "game/features/meta/RunPrestige.h"
 
 namespace game {
 

@@ -1,4 +1,4 @@
-#include "game/content/ContentVersionManager.h"
+#include "game/features/meta/ContentVersionManager.h"
 
 #include <algorithm>
 #include <cstdlib>
