@@ -291,6 +291,11 @@ int WorldBuilder::GetMapIndex(const MapResourceFileDataCompact& map, HexCoord po
     return isInside ? column + row * map.Width : -1;
 }
 
+void WorldBuilder::CheckNextMap(Contexts& contexts) {
+    const int mapId = ChooseMap(contexts);
+    if (mapId != kOldMapId) MapFileWorld(contexts, mapId);
+}
+
 void WorldBuilder::CreateTerrainDataNew(Contexts& contexts) {
     const int mapId = ChooseMap(contexts);
     if (mapId == kOldMapId) return CreateTerrainData(contexts);

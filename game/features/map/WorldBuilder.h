@@ -12,6 +12,8 @@ namespace WorldBuilder {
 /// The cell of a map file that lies at this point of the world, counted from 0 row by row; -1 outside the map.
 int GetMapIndex(const MapResourceFileDataCompact& map, HexCoord point);
 
+/// Throws when the map that was chosen for the next run cannot be played.
+void CheckNextMap(Contexts& contexts);
 /// From the file of the map that was chosen for this run. A map that cannot be played is an error that names file and
 /// cell, and the old world stays.
 void CreateTerrainDataNew(Contexts& contexts);

@@ -13,4 +13,12 @@ bool CreateNewQuestsSystem::IsQuestComplete(Contexts& contexts, std::string_view
                                                 meta.questCompletedState().CompletedQuests.end();
 }
 
+void CreateNewQuestsSystem::ResetGuideQuests(Contexts& contexts) {
+    GameMetaStateContext& meta = *contexts.gameMetaState;
+    if (!meta.hasQuestCompletedState()) return;
+    std::vector<std::string> completed = meta.questCompletedState().CompletedQuests;
+    std::erase_if(completed, [](const std::string& id) { return id.starts_with("GQ_"); });
+    meta.ReplaceQuestCompletedState(std::move(completed));
+}
+
 }  // namespace game

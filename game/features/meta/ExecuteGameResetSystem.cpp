@@ -1,0 +1,180 @@
+#include "engine/scene/Scenes.h"
+#include "engine/time/Clock.h"
+#include "game/app/FreezableFeature.h"
+#include "game/app/System.h"
+#include "game/app/TimeTools.h"
+#include "game/content/BalanceTools.h"
+#include "game/entities/AppStateContext.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/GameEventsContext.h"
+#include "game/entities/GameMetaStateContext.h"
+#include "game/entities/GridEntityExt.h"
+#include "game/entities/InputContext.h"
+#include "game/entities/ViewModelContext.h"
+#include "game/features/boosts/BoostIds.h"
+#include "game/features/map/WorldBuilder.h"
+#include "game/features/meta/ContentVersionManager.h"
+#include "game/features/meta/GameReset.h"
+#include "game/features/meta/PrestigeExtension.h"
+#include "game/features/meta/ResetRecords.h"
+#include "game/features/meta/RunPrestige.h"
+#include "game/features/quests/CreateNewQuestsSystem.h"
+#include "game/features/research/TechStateTools.h"
+#include "game/lib/Logger.h"
+#include "game/persistence/GameSaveSystem.h"
+
+namespace game {
+
+bool GameReset::Begin(Contexts& contexts) {
+    try {
+        WorldBuilder::CheckNextMap(contexts);
+    } catch (const std::exception& error) {
+        Logger::Error(std::string("No reset: ") + error.what());
+        return false;
+    }
+    contexts.gameEvents->CreateEntity()->AddResetGameEvent(
+        PrestigeExtension::GetCurrentPrestige(*contexts.gameMetaState));
+    return true;
+}
+
+/// What a run is worth is added before its world goes.
+class ApplyPrestigeOnResetSystem : public ReactiveSystem<GameEventsEntity> {
+public:
+    explicit ApplyPrestigeOnResetSystem(Contexts& contexts)
+        : ReactiveSystem(contexts.gameEvents->CreateCollector(GameEventsMatcher::ResetGameEvent)),
+          contexts_(contexts) {}
+
+private:
+    bool Filter(GameEventsEntity&) override { return true; }
+    void React(std::span<GameEventsEntity* const>) override {
+        GameMetaStateContext& meta = *contexts_.gameMetaState;
+        meta.ReplacePrestige(PrestigeExtension::GetCurrentPrestige(meta) +
+                             BalanceTools::ComputePrestigeGainedOnReset(contexts_).Total);
+    }
+
+    Contexts& contexts_;
+};
+SYSTEM(ApplyPrestigeOnResetSystem)
+
+namespace {
+
+/// Forbids saving while the world is being rebuilt.
+class NoSaving {
+public:
+    explicit NoSaving(AppStateContext& appState) : appState_(appState), entity_(appState.CreateEntity()) {
+        entity_->AddSaveSuppressed("Resetting");
+    }
+    ~NoSaving() { appState_.DestroyEntity(entity_); }
+
+private:
+    AppStateContext& appState_;
+    AppStateEntity* entity_;
+};
+
+bool IsKept(Contexts& contexts, const GameEntity& entity) {
+    if (entity.hasCurrentTime()) return true;
+    if (!entity.hasBoostId()) return false;
+    const std::string& id = entity.boostId().Data;
+    if (BoostIds::IsAdBoost(id) || BoostIds::IsTechBoost(id) || BoostIds::IsIapBoost(id) || BoostIds::IsMapBoost(id))
+        return true;
+    const auto items = contexts.gameMetaState->GetGroup(GameMetaStateMatcher::ItemLinkRuntime)->GetEntities();
+    return std::any_of(items.begin(), items.end(),
+                       [&](const GameMetaStateEntity* item) { return item->itemLinkRuntime().Link == &entity; });
+}
+
+}  // namespace
+
+/// Ends the run and begins the next one on the map that the player chose. Research, items, governors and prestige stay.
+class ExecuteGameResetSystem : public ReactiveSystem<GameEventsEntity> {
+public:
+    explicit ExecuteGameResetSystem(const SystemPlace& place)
+        : ReactiveSystem(place.contexts.gameEvents->CreateCollector(GameEventsMatcher::ResetGameEvent)),
+          contexts_(place.contexts),
+          simulation_(place.simulation) {}
+
+private:
+    static constexpr int kFirstVersionWithOtherRules = 15;
+
+    struct Place {
+        int mapId;
+        HexCoord castle;
+    };
+
+    bool Filter(GameEventsEntity&) override { return true; }
+
+    void React(std::span<GameEventsEntity* const>) override {
+        Logger::Debug("Executing reset");
+        const int oldVersion = BalanceTools::Data().DataVersion;
+        {
+            const NoSaving noSaving(*contexts_.appState);
+            const Place before = GetPlace();
+            DropTheRun();
+            ContentVersionManager::ApplyRebalanceIfApplicable(contexts_);
+            ContentVersionManager::SwitchToLatestContentVersion(contexts_);
+            simulation_.TearDown();
+            simulation_.Initialize();
+            SettleTheWorld();
+            MoveGovernors(before, GetPlace());
+            SettleTheWorld();
+            TechStateTools::ProcessAllUnlocks(contexts_);
+            Record();
+        }
+        GameSaveSystem::Save(contexts_, GameSaveSystem::On::ThisThread);
+        if (oldVersion < kFirstVersionWithOtherRules &&
+            BalanceTools::Data().DataVersion >= kFirstVersionWithOtherRules) {
+            engine::Scenes::Load(0);
+        }
+    }
+
+    Place GetPlace() const {
+        return {GameContextExt::GetCurrentMapId(*contexts_.game), GridEntityExt::GetCastlePos(*contexts_.game)};
+    }
+
+    void DropTheRun() {
+        GameMetaStateContext& meta = *contexts_.gameMetaState;
+        if (contexts_.input->hasSelectedGridCell()) contexts_.input->RemoveSelectedGridCell();
+        if (contexts_.viewModel->hasSelectedBuildTypeForConstruction())
+            contexts_.viewModel->RemoveSelectedBuildTypeForConstruction();
+        if (meta.hasContentLockState()) meta.RemoveContentLockState();
+        if (meta.hasTotalResourcesCollectedInRun()) meta.RemoveTotalResourcesCollectedInRun();
+        for (GameEntity* entity : contexts_.game->GetEntities()) {
+            if (entity->isEnabled() && !IsKept(contexts_, *entity)) contexts_.game->DestroyEntity(entity);
+        }
+        CreateNewQuestsSystem::ResetGuideQuests(contexts_);
+    }
+
+    /// The world's first reactions, the castle among them, follow one another within the frame.
+    void SettleTheWorld() {
+        contexts_.appState->isForceImmediateSystemExecution(true);
+        for (int i = 0; i < 2; ++i) simulation_.Execute();
+        contexts_.appState->isForceImmediateSystemExecution(false);
+    }
+
+    /// Those at the castle go with it. Where the new castle stands, nobody else can.
+    void MoveGovernors(const Place& before, const Place& now) {
+        for (GameMetaStateEntity* governor :
+             contexts_.gameMetaState->GetGroup(GameMetaStateMatcher::GridPosition)->GetEntities()) {
+            if (!GameMetaStateEntityExt::IsGovernor(*governor)) continue;
+            const HexCoord place = governor->gridPosition().Data;
+            if (now.castle != before.castle && place == now.castle) {
+                governor->RemoveGridPosition();
+            } else {
+                governor->ReplaceGridPosition(place == before.castle ? now.castle : place);
+            }
+        }
+    }
+
+    void Record() {
+        const engine::DateTimeOffset now = ContextsExt::GetCheckedTime(contexts_).value_or(engine::Clock::Main().Now());
+        contexts_.gameMetaState->ReplaceTimeOfLastReset(now, std::nullopt);
+        TransactionTools::RecordReset(contexts_);
+    }
+
+    Contexts& contexts_;
+    FreezableFeature& simulation_;
+};
+SYSTEM(ExecuteGameResetSystem)
+
+}  // namespace game
