@@ -1,0 +1,83 @@
+#include <cmath>
+
+#include "engine/tween/Tween.h"
+#include "engine/ui/Bars.h"
+#include "engine/ui/Label.h"
+#include "engine/ui/Registered.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/ViewModelContext.h"
+#include "game/features/economy/BuildingPrices.h"
+#include "game/lib/NumberExt.h"
+#include "game/lib/Text.h"
+#include "game/lib/TimeSpanExt.h"
+
+namespace game {
+
+/// What is missing for the next tile, and how near it is. The bar follows slowly what it will show.
+class NextSettlementProgressView final : public engine::View {
+public:
+    void OnStarted() override {
+        Keep(Contexts::sharedInstance()
+                 .viewModel->GetGroup(ViewModelMatcher::NextSettlementCost)
+                 ->Listen(GroupEvent::Added, [this] { isDirty_ = true; }));
+        bar_->SetSize(0);
+    }
+    void OnFrame() override {
+        if (!std::exchange(isDirty_, false)) return;
+        const NextSettlementCost& next = Contexts::sharedInstance().viewModel->nextSettlementCost();
+        text_->SetText(Text(next));
+        ShowShare(next);
+    }
+
+private:
+    static constexpr double kPaidUpTo = 0.01;
+
+    static std::string Text(const NextSettlementCost& next) {
+        const ResourceList& available =
+            Contexts::sharedInstance().viewModel->totalAvailableResources().NormalizedAmount;
+        std::string text;
+        for (const auto& [good, amount] : next.BuildCost) {
+            if (amount <= 0) continue;
+            if (!text.empty()) text += " | ";
+            const double missing = amount - available[good];
+            if (missing > kPaidUpTo) {
+                text += T("Label/NextLand", NumberExt::ToIdleNum(missing));
+                continue;
+            }
+            text += T("Label/NextLandNow");
+            if (next.BuyableLandAmount > 1) text += " (+" + std::to_string(next.BuyableLandAmount) + ")";
+        }
+        if (std::isfinite(next.Eta) && next.Eta > 0) {
+            text += "   ";
+            TimeSpanExtension::AppendEtaString(text, std::nearbyint(next.Eta), true);
+        }
+        return text;
+    }
+
+    void ShowShare(const NextSettlementCost& next) {
+        float sum = 0;
+        int count = 0;
+        for (const auto& [good, amount] : next.BuildCost) {
+            if (amount == 0) continue;
+            sum += static_cast<float>(std::min(1.0, next.AvailableResources[good] / amount));
+            ++count;
+        }
+        if (count == 0) return;
+        const float share = sum / static_cast<float>(count), way = share - bar_->Size();
+        if (std::abs(way) <= std::numeric_limits<float>::epsilon()) return;
+        preview_->SetSize(share);
+        // A gain lies behind the bar that follows it, a loss before the bar that shrinks to it.
+        preview_->Object().SetSiblingIndex(way > 0 ? 0 : 1);
+        motion_.Kill();
+        motion_ = engine::Tween::To(bar_.Get(), &engine::ScrollBar::Size, &engine::ScrollBar::SetSize, share, 1.5f)
+                      .Delay(way > 0 ? 0.4f : 0);
+    }
+
+    engine::Ref<engine::Label> text_{this, "text"};
+    engine::Ref<engine::ScrollBar> bar_{this, "bar"}, preview_{this, "preview"};
+    engine::Tween motion_;
+    bool isDirty_ = false;
+};
+const engine::Registered<NextSettlementProgressView> kNextSettlementProgressView{"NextSettlementProgressView"};
+
+}  // namespace game

@@ -1,0 +1,235 @@
+#include "engine/ui/Box.h"
+#include "engine/ui/Registered.h"
+#include "engine/ui/Rows.h"
+#include "engine/ui/ScrollView.h"
+#include "game/content/BalanceTools.h"
+#include "game/content/Production.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/ResourceCollectorsContext.h"
+#include "game/entities/ViewModelContext.h"
+#include "game/features/economy/network/EconomyResult.h"
+#include "game/lib/BuildingTypeTools.h"
+#include "game/lib/NumberExt.h"
+#include "game/lib/ResourceTools.h"
+#include "game/lib/Text.h"
+#include "game/ui/Res.h"
+#include "game/ui/UiViewBehaviour.h"
+#include "game/ui/ViewInterfaces.h"
+
+namespace game {
+namespace {
+
+std::string Colored(double rate) {
+    return (rate < 0 ? "<color=bad>" : rate > 0 ? "<color=good>" : "") + NumberExt::ToIdleNumShort(rate);
+}
+
+/// The first building that makes the resource; Count for none.
+BuildingType ProducerOf(ResourceType resource) {
+    for (const BuildingType type : BuildingTypeIter::Types()) {
+        if (BalanceTools::ProducedResource(type) == resource) return type;
+    }
+    return BuildingType::Count;
+}
+
+/// The first converter that uses the resource.
+BuildingType ConverterOf(ResourceType resource) {
+    for (const BuildingType type : BuildingTypeIter::Types()) {
+        const auto& inputs = BalanceTools::CollectedResourceTypesForBuildingType(type);
+        if (BalanceTools::ProducedResource(type) != ResourceType::Count &&
+            std::ranges::find(inputs, resource) != inputs.end())
+            return type;
+    }
+    return BuildingType::Count;
+}
+
+struct Owned {
+    int count = 0;
+    double perSecond = 0;
+};
+/// The player's buildings of a kind, and what they make of the resource.
+Owned FindOwned(const GameContext& game, BuildingType type, ResourceType resource) {
+    Owned owned;
+    for (const GameEntity* cell : const_cast<GameContext&>(game)
+                                      .GetGroup(GameMatcher::AllOf(GameMatcher::Building, GameMatcher::PlayerOwned))
+                                      ->GetEntities()) {
+        if (cell->building().Data != type) continue;
+        ++owned.count;
+        if (cell->hasResourceProducer()) owned.perSecond += cell->resourceProducer().AmountPerSecond[resource];
+    }
+    return owned;
+}
+
+struct Consumer {
+    BuildingType type;
+    double perSecond = 0;
+};
+/// Universities, academies, village centres, then all others together.
+std::array<Consumer, 4> FindConsumers(const EconomyNetwork& network, ResourceType resource) {
+    std::array<Consumer, 4> consumers{
+        {{BuildingType::University}, {BuildingType::Academy}, {BuildingType::VillageCenter}, {BuildingType::Count}}};
+    for (const EconomyNetworkNode& node : network.Buildings) {
+        const GameEntity* cell = node.Entity.Get();
+        if (!cell || (!cell->isPlayerOwned() && node.BuildingType != BuildingType::VillageCenter)) continue;
+        const bool isConverter = BalanceTools::IsConverter(node.BuildingType);
+        const double amount = isConverter ? node.GetIngressForResource(resource) : node.GetSurplusForResource(resource);
+        if (amount <= std::numeric_limits<float>::denorm_min()) continue;
+        Consumer* consumer =
+            std::ranges::find(consumers.begin(), consumers.end() - 1, node.BuildingType, &Consumer::type);
+        if (consumer != consumers.end() - 1 || isConverter) consumer->perSecond += amount;
+    }
+    if (consumers.back().perSecond > 0) consumers.back().type = ConverterOf(resource);
+    return consumers;
+}
+
+}  // namespace
+
+/// One resource: who makes and who uses it, what remains of it, and what that is worth. A tap switches between all of
+/// that and a single line.
+class ResourceProductionEntryView final : public engine::View {
+public:
+    void OnCreated() override {
+        Listen(details_->Changed(), [this](bool) { Refresh(); });
+    }
+    void OnEnabled() override {
+        const Contexts& contexts = Contexts::sharedInstance();
+        const auto mark = [this] { isDirty_ = true; };
+        listening_[0] = contexts.resourceCollectors->GetGroup(ResourceCollectorsMatcher::TotalTransportByType)
+                            ->Listen(GroupEvent::Added, mark);
+        listening_[1] =
+            contexts.viewModel->GetGroup(ViewModelMatcher::TotalAvailableResources)->Listen(GroupEvent::Added, mark);
+        isDirty_ = true;
+    }
+    void OnDisabled() override { listening_ = {}; }
+    void OnFrame() override {
+        if (std::exchange(isDirty_, false)) Refresh();
+    }
+
+    /// What the player makes is shown with all details.
+    void SetData(ResourceType resource) {
+        resource_ = resource;
+        producer_ = ProducerOf(resource);
+        icon_->SetSprite(Res::ResTypeToSprite(resource));
+        details_->SetOn(FindOwned(*Contexts::sharedInstance().game, producer_, resource).count > 0);
+        Refresh();
+    }
+    void ShowDetails() { details_->SetOn(true); }
+
+private:
+    void Refresh() {
+        const Contexts& contexts = Contexts::sharedInstance();
+        ResourceCollectorsContext& carts = *contexts.resourceCollectors;
+        if (!carts.hasTotalTransportByType() || !carts.hasResourceTransportEconomyResult()) {
+            column1_->SetText(ResourceTypeTools::GetName(resource_));
+            column2_->SetText("");
+            return column3_->SetText("");
+        }
+        const double net = carts.totalTransportByType().NetProduction[resource_];
+        const double worth = ResourceTools::Categories().ValueOf(resource_);
+        const std::string value = "<size=-4><color=grey>x" + NumberExt::ToIdleNumShort(worth) +
+                                  "</color></size>\n= " + Colored(worth * net) + "/s";
+        if (details_->IsOn() && contexts.viewModel->hasTotalAvailableResources()) {
+            ShowAll(contexts, net);
+            return column3_->SetText("\n" + value);
+        }
+        column1_->SetText(ResourceTypeTools::GetName(resource_));
+        column2_->SetText(Colored(net) + "/s");
+        column3_->SetText(value);
+    }
+
+    void ShowAll(const Contexts& contexts, double net) {
+        const TotalTransportByType& totals = contexts.resourceCollectors->totalTransportByType();
+        const Owned owned = FindOwned(*contexts.game, producer_, resource_);
+        const double made = BalanceTools::IsConverter(producer_) ? totals.Production[resource_] : owned.perSecond;
+        std::string names = "<b>" + BuildingTypeTools::GetName(producer_, owned.count > 1) + "</b>\n" +
+                            T("ProductionOverview/Production") + "\n";
+        std::string amounts =
+            std::to_string(owned.count) + "\n" + NumberExt::ToIdleNumShort(std::max(made, 0.0)) + "/s\n";
+        if (totals.Consumption[resource_] > 0) {
+            for (const Consumer& consumer : FindConsumers(
+                     contexts.resourceCollectors->resourceTransportEconomyResult().Data->WithoutBacklog, resource_)) {
+                if (consumer.perSecond <= 0) continue;
+                names += "<style=missingresource>" + BuildingTypeTools::GetName(consumer.type) + "</style>\n";
+                amounts += "<style=missingresource>" + NumberExt::ToIdleNumShort(-consumer.perSecond) + "/s</style>\n";
+            }
+        }
+        column1_->SetText(names + T("ProductionOverview/Storage") + "\n<size=-4><color=grey>" +
+                          T("ProductionOverview/InStorage"));
+        column2_->SetText(amounts + Colored(net) + "/s</color>\n<size=-4><color=grey>" +
+                          NumberExt::ToIdleNumShort(contexts.viewModel->totalAvailableResources().Amount[resource_]));
+    }
+
+    engine::Ref<engine::Picture> icon_{this, "icon"};
+    engine::Ref<engine::Label> column1_{this, "column1"}, column2_{this, "column2"}, column3_{this, "column3"};
+    engine::Ref<engine::Toggle> details_{this};
+    std::array<engine::Subscription, 2> listening_;
+    ResourceType resource_ = ResourceType::Fruit;
+    BuildingType producer_ = BuildingType::Count;
+    bool isDirty_ = false;
+};
+const engine::Registered<ResourceProductionEntryView> kResourceProductionEntryView{"ResourceProductionEntryView"};
+
+/// What becomes of each resource of a category, the cheapest first.
+class ResourceProductionListView final : public UiViewBehaviour, public HasCategories {
+public:
+    void OnCreated() override {
+        for (size_t i = 0; i < categories.size(); ++i) {
+            Listen(categories[i]->Changed(), [this, i](bool isOn) {
+                if (isOn) SetCategory(static_cast<ResourceType>(i));
+            });
+        }
+    }
+    /// The first opening builds the rows too, whichever category the template begins with.
+    void ActivateCategory(ResourceType category) override {
+        categories[static_cast<size_t>(category)]->SetOn(true);
+        if (shown != category) SetCategory(category);
+    }
+    void OnFrame() override { ShowTotal(); }
+
+private:
+    void SetCategory(ResourceType category) {
+        constexpr engine::Color kHeaders[] = {
+            {0.722f, 0.271f, 0.165f, 1}, {0.627f, 0.388f, 0.051f, 1}, {0.325f, 0.337f, 0.769f, 1}};
+        shown = category;
+        std::vector<ResourceType> resources;
+        const ResourceCategories& all = ResourceTools::Categories();
+        for (ResourceType next = all.Next(category); next != ResourceType::Count; next = all.Next(next))
+            resources.push_back(next);
+        std::ranges::stable_sort(resources, {}, [&](ResourceType type) { return all.ValueOf(type); });
+        rows.Show(resources, [](ResourceProductionEntryView& row, ResourceType resource) { row.SetData(resource); });
+        if (!resources.empty()) rows.At(0).ShowDetails();
+        categoryIcon->SetSprite(Res::ResTypeToSprite(category));
+        titleIcon->SetSprite(Res::ResTypeToSprite(category));
+        popup->SetAccent(kHeaders[static_cast<size_t>(category)]);
+        list->SetVerticalPosition(1);
+        ShowTotal();
+    }
+
+    void ShowTotal() {
+        const Contexts& contexts = Contexts::sharedInstance();
+        if (!shown) return;
+        ResourceCollectorsContext& carts = *contexts.resourceCollectors;
+        const double rate = carts.hasTotalTransportByType() ? carts.totalTransportByType().Current[*shown] : 0;
+        const double stock = contexts.viewModel->hasTotalAvailableResources()
+                                 ? contexts.viewModel->totalAvailableResources().NormalizedAmount[*shown]
+                                 : 0;
+        if (shownTotal == std::tuple(*shown, rate, stock)) return;
+        shownTotal = {*shown, rate, stock};
+        totalHeader->SetText(T("Label/Total") + "\n<size=-8><color=grey>" + T("ProductionOverview/InStorage"));
+        totalValue->SetText((rate < 0 ? "<color=bad>" : "<color=good>") + NumberExt::ToIdleNum(rate) +
+                            "/s</color>\n<size=-10><color=grey>" + NumberExt::ToIdleNumShort(stock));
+    }
+
+    RefList<Toggle> categories{this, "categories"};
+    engine::Rows<ResourceProductionEntryView> rows{this, "row"};
+    Ref<Label> totalHeader{this, "totalHeader"}, totalValue{this, "totalValue"};
+    Ref<Picture> categoryIcon{this, "categoryIcon"}, titleIcon{this, "header/icon"};
+    Ref<engine::ScrollView> list{this, "list"};
+    Ref<engine::Box> popup{this, "popup"};
+    std::optional<ResourceType> shown;
+    std::tuple<ResourceType, double, double> shownTotal{ResourceType::Count, 0, 0};
+};
+const engine::Registered<ResourceProductionListView, UiViewBehaviour> kResourceProductionListView{
+    "ResourceProductionListView"};
+
+}  // namespace game
