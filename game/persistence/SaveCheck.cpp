@@ -39,7 +39,7 @@ const Rule kRules[] = {
      }},
     {"Code.Features.Path",
      [](const void* c) {
-         const auto& path = As<Path>(c);
+         const auto& path = As<PathComponent>(c);
          return path.Index >= 0 && path.Index <= static_cast<int>(path.Data.size());
      }},
     {"Code.Features.TxCp",

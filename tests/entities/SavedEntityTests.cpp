@@ -1,9 +1,9 @@
 #include <gmock/gmock.h>
 
-#include "game/entities/Errors.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/SavedEntity.h"
+#include "game/entities/framework/Errors.h"
 #include "game/lib/StringSerializationApi.h"
 
 namespace game {

@@ -1,14 +1,15 @@
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
 
 #include "engine/Frame.h"
+#include "engine/base/Workers.h"
 #include "engine/scene/Scenes.h"
 #include "engine/storage/Preferences.h"
 #include "engine/time/Clock.h"
-#include "engine/ui/Label.h"
 #include "game/app/BootFlags.h"
 #include "game/app/GameController.h"
 #include "game/app/GameScenes.h"
 #include "game/app/LoadMainScene.h"
+#include "game/ui/CrashUiView.h"
 #include "tests/game/content/ContentFolder.h"
 
 namespace game {
@@ -19,24 +20,17 @@ protected:
     Loader() {
         engine::Clock::Main().DriveByHand(engine::DateTimeOffset::FromUnixSeconds(1'700'000'000));
         GameScenes::Register();
-        engine::Scenes::Load(0);
+        engine::Scenes::Load("Loader");
     }
     ~Loader() override {
         engine::Scenes::UnloadAll();
         engine::Preferences::Main().DeleteAll();
+        EXPECT_TRUE(engine::Workers::End(std::chrono::seconds(30)));
     }
     static void Play(int frames) {
         for (int i = 0; i < frames; ++i) engine::RunFrame(1.0 / 60);
     }
     static bool Plays() { return GameController::Instance() && GameController::Instance()->IsRunning(); }
-    /// Everything that can be read on the screen.
-    static std::string Texts() {
-        std::string texts;
-        engine::Scenes::ForEachRoot([&](engine::SceneObject& root) {
-            root.ForEachInChildren<engine::Label>([&](engine::Label& label) { texts += label.Text() + "\n"; });
-        });
-        return texts;
-    }
 };
 
 TEST_F(Loader, StartsTheGame) {
@@ -45,11 +39,11 @@ TEST_F(Loader, StartsTheGame) {
     EXPECT_EQ(engine::Scenes::Count<LoadMainScene>(), 0);
 }
 
-TEST_F(Loader, SaysWhyTheGameCannotStart) {
+TEST_F(Loader, StartsNoGameWithoutContent) {
     const ContentFolder empty;
     Play(60);
     EXPECT_FALSE(Plays());
-    EXPECT_THAT(Texts(), testing::HasSubstr("The game has no balance data in"));
+    EXPECT_EQ(engine::Scenes::Count<CrashUiView>(), 1);
 }
 
 TEST_F(Loader, IsNoUnfinishedLoadWhenThePlayerLeaves) {
