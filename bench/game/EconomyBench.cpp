@@ -16,7 +16,7 @@ constexpr float kInterval = 15;
 
 /// Kingdoms of one size are the same in all benchmarks.
 World& KingdomOf(int tiles) {
-    static std::map<int, std::unique_ptr<World>> worlds;
+    static auto& worlds = *new std::map<int, std::unique_ptr<World>>;  // ends with the process
     std::unique_ptr<World>& world = worlds[tiles];
     if (!world) {
         world = std::make_unique<World>(kLargestMap);

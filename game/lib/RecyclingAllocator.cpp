@@ -27,13 +27,15 @@ Block* TakeFirst(Block*& first) {
     return std::exchange(first, first->next);
 }
 
-// Lists may still be given back after the thread's other objects have gone.
-thread_local bool ended = false;
+// Lists may still be given back after the thread's other objects have gone, also by a thread that has never made any.
+thread_local bool keepsSpare = false, ended = false;
 
 struct Spare {
     std::array<Blocks, kSizes> bySize;
 
+    Spare() { keepsSpare = true; }
     ~Spare() {
+        keepsSpare = false;
         ended = true;
         for (auto& [first, count] : bySize) {
             while (first) ::operator delete(TakeFirst(first));
@@ -68,7 +70,7 @@ void* SpareMemory::Take(size_t bytes) {
 
 void SpareMemory::GiveBack(void* memory, size_t bytes) {
     const size_t size = SizeClass(bytes);
-    if (size >= kSizes || ended) return ::operator delete(memory);
+    if (size >= kSizes || !keepsSpare) return ::operator delete(memory);
     auto& [first, count] = OfThisThread().bySize[size];
     if (count == kMostOfASize) return ::operator delete(memory);
     ASAN_UNPOISON_MEMORY_REGION(memory, sizeof(Block));

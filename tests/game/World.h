@@ -16,6 +16,7 @@
 #include "game/features/economy/BuildingPrices.h"
 #include "game/features/research/TechStateTools.h"
 #include "game/lib/ResourceTools.h"
+#include "tests/game/Content.h"
 
 namespace game {
 
@@ -82,16 +83,7 @@ public:
     Contexts contexts;
 
 private:
-    static std::shared_ptr<const BalanceData> Content() {
-        static const auto content = [] {
-            const BalanceTools::Using before(BalanceTools::Share());
-            if (!GameData::LoadSpecificBalanceDataVersion(25)) throw std::runtime_error("no balance data");
-            return BalanceTools::Share();
-        }();
-        return content;
-    }
-
-    const BalanceTools::Using content_{Content()};
+    const GameContent content_;
     std::unique_ptr<Feature> systems_;
     float sinceTick_ = 0;
 };

@@ -12,8 +12,9 @@ namespace game {
 namespace {
 
 void UpdatePreview(Contexts& contexts) {
-    PrestigeGainedOnReset gain = BalanceTools::ComputePrestigeGainedOnReset(contexts);
-    contexts.viewModel->ReplacePrestigeGainedOnReset(gain);
+    PrestigeGainedOnReset& preview = contexts.viewModel->prestigeGainedOnReset();
+    preview = BalanceTools::ComputePrestigeGainedOnReset(contexts);
+    contexts.viewModel->ReplacePrestigeGainedOnReset(preview);
 }
 
 }  // namespace

@@ -106,7 +106,9 @@ private:
         info.NextBoostText = LevelTierBoosts::GetLevelTierBoostText(type, info.NextBoostLevel);
 
         if (!entity) entity = contexts_.viewModel->CreateEntity();
-        entity->ReplaceSelectedGridCellBuildInfo(info);
+        SelectedGridCellBuildInfo& held = entity->CreateSelectedGridCellBuildInfo();
+        held = info;
+        entity->ReplaceSelectedGridCellBuildInfo(held);
     }
 
     /// A new building has one level; an upgrade as many as the player chose, or as can be paid.
@@ -186,9 +188,7 @@ private:
         GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts_);
         observer_.SetObservationTarget(cell);
         if (!cell || !cell->hasBuilding() || !contexts_.input->isIsDestroyCommandExecutable()) return;
-        SelectedGridCellDestroyInfo info;
-        info.Type = cell->building().Data;
-        contexts_.viewModel->ReplaceSelectedGridCellDestroyInfo(info);
+        contexts_.viewModel->ReplaceSelectedGridCellDestroyInfo(cell->building().Data, {}, {}, {});
     }
 
     Contexts& contexts_;

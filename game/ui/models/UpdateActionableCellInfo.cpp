@@ -26,6 +26,12 @@ bool BelongsToVillage(const GameEntity& cell) {
     return CellStateTools::HasAllCellStateFlags(cell, CellStates::AffectedByVillage);
 }
 
+void SetInfo(ViewModelEntity& model, const ActionableCellInfo& info) {
+    ActionableCellInfo& held = model.CreateActionableCellInfo();
+    held = info;
+    model.ReplaceActionableCellInfo(held);
+}
+
 /// All but the cost.
 bool IsSame(const ActionableCellInfo& a, const ActionableCellInfo& b) {
     const auto members = [](const ActionableCellInfo& info) {
@@ -87,7 +93,7 @@ private:
         if (!isMarked && (!model || info.PercentPayable == 0)) return RemoveInfo(cell);
         if (!model) model = &ViewModelTools::EnsureViewModel(cell);
         const bool isBeingClaimed = model->hasActionableCellInfo() && model->actionableCellInfo().AllowedToSettle;
-        if (!isBeingClaimed) model->ReplaceActionableCellInfo(info);
+        if (!isBeingClaimed) SetInfo(*model, info);
     }
 
     Contexts& contexts_;
@@ -189,7 +195,7 @@ private:
             info.Cost = held.Cost;
         }
         info.Cost.CopyFrom(cost_);
-        model.ReplaceActionableCellInfo(info);
+        SetInfo(model, info);
     }
 
     Contexts& contexts_;

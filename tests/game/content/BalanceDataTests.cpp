@@ -2,6 +2,7 @@
 
 #include "game/content/BalanceTools.h"
 #include "game/lib/StringSerializationApi.h"
+#include "tests/game/Content.h"
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -72,6 +73,7 @@ TEST_F(Activation, CompletesTheTables) {
 }
 
 TEST_F(Activation, LeavesTheActiveSetWhenTheNewOneIsNoGood) {
+    const GameContent content;
     const BalanceData* before = &BalanceTools::Data();
     EXPECT_FALSE(BalanceTools::Activate(Read(), 23, 23));
     const auto replaced = [](std::string text, std::string_view from, std::string_view to) {

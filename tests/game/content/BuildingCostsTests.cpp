@@ -3,6 +3,7 @@
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/features/economy/BuildingPrices.h"
+#include "tests/game/Content.h"
 #include "tests/game/content/Rules.h"
 
 using testing::ElementsAre;
@@ -14,6 +15,7 @@ using enum BuildingType;
 using namespace BalanceTools;
 
 TEST(LevelTiers, AreReachedAtTheirLevels) {
+    const GameContent content;
     using namespace LevelTierBoosts;
     struct {
         BuildingType type;

@@ -9,6 +9,7 @@
 #include "game/ui/UiController.h"
 #include "game/ui/ViewInterfaces.h"
 #include "tests/engine/ui/InterfaceFixture.h"
+#include "tests/game/Content.h"
 
 namespace game {
 namespace {
@@ -47,6 +48,7 @@ const engine::Registered<ProbeView, UiViewBehaviour> kProbeView{"ProbeView"};
 
 class UiControllerTests : public engine::InterfaceFixture {
 protected:
+    const GameContent content;
     void SetUp() override {
         InterfaceFixture::SetUp();
         Contexts::SetSharedInstance(contexts);

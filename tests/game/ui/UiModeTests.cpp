@@ -3,6 +3,7 @@
 #include "game/entities/InputContext.h"
 #include "game/entities/ViewModelContext.h"
 #include "tests/engine/ui/InterfaceFixture.h"
+#include "tests/game/Content.h"
 
 namespace game {
 namespace {
@@ -12,6 +13,7 @@ using Mode = GameUiMode_Mode;
 
 class UiModeTests : public engine::InterfaceFixture {
 protected:
+    const GameContent content;
     std::shared_ptr<Contexts> contexts = std::make_shared<Contexts>();
     std::unique_ptr<Feature> systems;
 

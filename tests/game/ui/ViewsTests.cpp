@@ -47,7 +47,7 @@ protected:
 TEST_F(Views, KeepTheirButtonsInTheWindowAndTheirTextsInTheirBoxes) {
     SceneObject::Create("Game")->Add<GameController>();
     for (const std::string& name : Template::Names()) {
-        if (name == "Loader" || name == "Scene3D") continue;  // scenes
+        if (name == "Loader" || name == "Scene3D" || name == "Interface") continue;  // no views
         SceneObject* built = Template::Instantiate(name, canvas);
         const bool isView = built->Get<UiViewBehaviour>();
         built->DestroyNow();

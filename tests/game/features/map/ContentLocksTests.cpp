@@ -30,6 +30,7 @@ TEST(ContentLocks, ContentIsRevealedStepByStep) {
 }
 
 TEST(ContentLocks, AnOlderSaveGetsWhatIsNewerThanIt) {
+    const GameContent content;
     Contexts contexts;
     GameMetaStateContext& meta = *contexts.gameMetaState;
     meta.SetContentLockState({{BuildingType::Farm, ContentLock::Unlocked}}, {});
