@@ -29,7 +29,7 @@ void Start() {
 }
 
 bool Show(std::string_view view) {
-    game::UiController* ui = game::UiController::Instance();
+    game::UiController* ui = engine::Scenes::FindFirst<game::UiController>();
     return ui && ui->ShowByName(view);
 }
 

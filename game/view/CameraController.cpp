@@ -50,6 +50,10 @@ void CameraController::OnStarted() {
     Keep(contexts.gameEvents->GetGroup(GameEventsMatcher::GameLoadedEvent)->OnEntityAdded.Subscribe([this](auto&&...) {
         CallLater(0.2f, [this] { InstantZoomToCastle(); });
     }));
+    // After a reset the player's land lies elsewhere.
+    Keep(contexts.render->GetGroup(RenderMatcher::TerrainRenderGrid)->Listen(GroupEvent::Added, [this] {
+        ZoomToCastle(1);
+    }));
     StartRoutine(ShowCastleOnceThereIsAMap());
 }
 

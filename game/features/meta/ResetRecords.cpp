@@ -21,15 +21,6 @@ GameMetaStateEntity* FindLast(GameMetaStateContext& meta, Passes passes) {
 
 bool IsForMap(const GameMetaStateEntity& entry, int mapId) { return entry.hasTxMapId() && entry.txMapId().Id == mapId; }
 
-/// The last entry that tells which version of the content the player had must stay.
-const GameMetaStateEntity* FindLastContentVersion(GameMetaStateContext& meta) {
-    const GameMetaStateEntity* last = nullptr;
-    for (const GameMetaStateEntity* entry : meta.GetGroup(GameMetaStateMatcher::TxContentVersion)->GetEntities()) {
-        if (entry->hasTx() && (!last || entry->tx().Id > last->tx().Id)) last = entry;
-    }
-    return last;
-}
-
 }  // namespace
 
 GameMetaStateEntity* TransactionTools::GetLastReset(GameMetaStateContext& meta) {
@@ -67,7 +58,7 @@ void TransactionTools::RecordReset(GameMetaStateContext& meta, int64_t unixSecon
 void TransactionTools::ClearOldResets(GameMetaStateContext& meta) {
     constexpr int kMaps = 6;
     constexpr int64_t kDay = 86400;
-    const GameMetaStateEntity* kept = FindLastContentVersion(meta);
+    const GameMetaStateEntity* kept = GetLastTxWithContentVersionInContext(meta);
     for (int mapId = 0; mapId < kMaps; ++mapId) {
         const GameMetaStateEntity* last = GetLastResetForMap(meta, mapId);
         if (!last) continue;

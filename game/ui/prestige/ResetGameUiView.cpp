@@ -189,6 +189,7 @@ private:
         const double now = contexts.gameMetaState->prestige().Value, after = now + gain.Total;
         ShowSpeeds(now, after);
         ShowSum(gain);
+        maps->Show();
         betterMap->SetActive(!MapTools::IsOnMostOptimalMap(Contexts::sharedInstance()));
         firstOkLabel->SetText(T("ResetScreen/Button/Reset") + "\n<size=-8>+ " + NumberExt::ToIdleNum(gain.Total) +
                               Star());
@@ -202,7 +203,7 @@ private:
                    NumberExt::ToIdleNum(now), Star(), SpeedOf(now)));
         const auto row = [](const std::string& name, const std::string& before, const std::string& then) {
             return name + ":<indent=50%>" + before + "<indent=72%>➜ <indent=78%><style=attn_green>" + then +
-                   "</style></indent>";
+                   "</style></indent></indent></indent>";
         };
         text->SetText(
             row(T("Label/Prestige"), NumberExt::ToIdleNum(now) + Star(), NumberExt::ToIdleNum(after) + Star()) + "\n" +
@@ -251,6 +252,7 @@ private:
     RefList<PrestigeResourceTierView> tiers{this, "tiers"};
     Ref<PrestigeLandTierView> land{this, "land"};
     Ref<MapCampaignEntryView> chosen{this, "chosen"};
+    Ref<MapCampaignView> maps{this, "maps"};
     Ref<Button> firstOk{this, "firstOk"}, reset{this, "reset"}, cancel{this, "cancel"};
     Ref<Label> firstOkLabel{this, "firstOk/label"}, resetLabel{this, "reset/label"};
     engine::Subscription gainChanged, mapChanged;
