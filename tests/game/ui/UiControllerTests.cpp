@@ -253,12 +253,13 @@ TEST_F(UiControllerTests, ViewsAreShownByNameAndFollowTheirTemplates) {
     EXPECT_FALSE(ui->ShowByName("NoSuchView"));
 
     ui->Object().DestroyNow();
-    const std::string scene = "Test: Area + UiController\n  views: Area\nUpgradeView: Area + ProbeView\n";
+    const std::string scene = "Test: Area + UiController\n  views: Area\n"
+                              "AskForNotificationPermissionView: Area + ProbeView\n";
     ui = Build(scene)->Get<UiController>();
-    EXPECT_TRUE(ui->ShowByName("UpgradeView"));
+    EXPECT_TRUE(ui->ShowByName("AskForNotificationPermissionView"));
     engine::Template::Read("test.ui", scene + "  news: Card\n");
     engine::Template::Changed().Raise();
-    EXPECT_EQ(Current(), "UpgradeView");
+    EXPECT_EQ(Current(), "AskForNotificationPermissionView");
     EXPECT_TRUE(ui->CurrentView()->Object().Find("news"));
     EXPECT_TRUE(ui->ShowByName("Card")) << "a piece can be looked at too";
     EXPECT_EQ(Current(), "none");
