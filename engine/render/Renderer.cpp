@@ -147,6 +147,7 @@ void Renderer::Draw() {
 Image Renderer::TakePicture() { return Window::Main().CanDraw() ? DrawFrame(false).Read() : Image(); }
 
 void Renderer::SetScale(float scale) { worldScale = std::clamp(scale, 0.25f, 1.0f); }
+float Renderer::Scale() { return worldScale; }
 
 void Renderer::SetSamples(int samples) { wantedSamples = samples; }
 

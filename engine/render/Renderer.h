@@ -45,6 +45,7 @@ public:
     static void SetSamples(int samples);
     /// How finely the world is drawn, from 0.25 to 1, in parts of the window's pixels. The interface stays fine.
     static void SetScale(float scale);
+    static float Scale();
 };
 
 }  // namespace engine

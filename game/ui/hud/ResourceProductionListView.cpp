@@ -129,15 +129,16 @@ private:
         const std::string value = "<size=-4><color=grey>x" + NumberExt::ToIdleNumShort(worth) +
                                   "</color></size>\n= " + Colored(worth * net) + "/s";
         if (details_->IsOn() && contexts.viewModel->hasTotalAvailableResources()) {
-            ShowAll(contexts, net);
-            return column3_->SetText("\n" + value);
+            const size_t lines = ShowAll(contexts, net);
+            return column3_->SetText(std::string(lines - 3, '\n') + value + "\n<size=-4> ");
         }
         column1_->SetText(ResourceTypeTools::GetName(resource_));
         column2_->SetText(Colored(net) + "/s");
         column3_->SetText(value);
     }
 
-    void ShowAll(const Contexts& contexts, double net) {
+    /// Answers the number of lines.
+    size_t ShowAll(const Contexts& contexts, double net) {
         const TotalTransportByType& totals = contexts.resourceCollectors->totalTransportByType();
         const Owned owned = FindOwned(*contexts.game, producer_, resource_);
         const double made = BalanceTools::IsConverter(producer_) ? totals.Production[resource_] : owned.perSecond;
@@ -157,6 +158,7 @@ private:
                           T("ProductionOverview/InStorage"));
         column2_->SetText(amounts + Colored(net) + "/s</color>\n<size=-4><color=grey>" +
                           NumberExt::ToIdleNumShort(contexts.viewModel->totalAvailableResources().Amount[resource_]));
+        return static_cast<size_t>(std::ranges::count(column1_->Text(), '\n')) + 1;
     }
 
     engine::Ref<engine::Picture> icon_{this, "icon"};
@@ -184,7 +186,10 @@ public:
         categories[static_cast<size_t>(category)]->SetOn(true);
         if (shown != category) SetCategory(category);
     }
-    void OnFrame() override { ShowTotal(); }
+    void OnFrame() override {
+        if (!shown) ActivateCategory(ResourceType::Food);
+        ShowTotal();
+    }
 
 private:
     void SetCategory(ResourceType category) {
