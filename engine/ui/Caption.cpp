@@ -1,5 +1,7 @@
 #include "engine/ui/Caption.h"
 
+#include "engine/base/Guard.h"
+
 namespace engine {
 namespace {
 
@@ -13,7 +15,10 @@ Caption::Source& TheSource() {
 void Caption::SetSource(Source source) { TheSource() = std::move(source); }
 
 std::optional<std::string> Caption::Find(std::string_view term) {
-    return TheSource() ? TheSource()(term) : std::nullopt;
+    std::optional<std::string> found;
+    // Without its texts a scene still stands, and can say what is wrong.
+    if (TheSource()) Guarded("a text", [&] { found = TheSource()(term); });
+    return found;
 }
 
 Event<>& Caption::Changed() {

@@ -46,11 +46,11 @@ public:
     void OnFrame() override {
         Contexts& contexts = Contexts::sharedInstance();
         const float now = engine::Clock::Main().Time();
-        if (pill_->IsActiveSelf() && now - showingSince_ > kShownFor) {
-            baseline_ = NetTransport(contexts);
-            pill_->SetActive(false);
-        }
-        if (framesLeft_ < 0 || !IsKnown(contexts) || framesLeft_-- > 0) return;
+        const bool isOver = pill_->IsActiveSelf() && now - showingSince_ > kShownFor;
+        if (isOver) pill_->SetActive(false);
+        if ((!isOver && framesLeft_ < 0) || !IsKnown(contexts)) return;
+        if (isOver) baseline_ = NetTransport(contexts);
+        if (framesLeft_ < 0 || framesLeft_-- > 0) return;
         Check(contexts, now);
     }
 

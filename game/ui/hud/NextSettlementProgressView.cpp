@@ -25,21 +25,36 @@ public:
     void OnFrame() override {
         if (!std::exchange(isDirty_, false)) return;
         const NextSettlementCost& next = Contexts::sharedInstance().viewModel->nextSettlementCost();
-        text_->SetText(Text(next));
+        if (HasNewText(next)) text_->SetText(Text(next));
         ShowShare(next);
     }
 
 private:
     static constexpr double kPaidUpTo = 0.01;
 
+    static double Missing(ResourceType good, double amount) {
+        return amount - Contexts::sharedInstance().viewModel->totalAvailableResources().NormalizedAmount[good];
+    }
+
+    /// Stocks change all the time, what is written of them does so far less often.
+    bool HasNewText(const NextSettlementCost& next) {
+        std::swap(seen_, seenBefore_);
+        seen_.clear();
+        for (const auto& [good, amount] : next.BuildCost) {
+            const double missing = Missing(good, amount);
+            seen_ += missing > kPaidUpTo ? NumberExt::ToIdleNum(missing) : std::to_string(next.BuyableLandAmount);
+            seen_ += amount > 0 ? '|' : ' ';
+        }
+        if (std::isfinite(next.Eta)) seen_ += std::to_string(std::lrint(std::min(next.Eta, 1e9)));
+        return seen_ != seenBefore_;
+    }
+
     static std::string Text(const NextSettlementCost& next) {
-        const ResourceList& available =
-            Contexts::sharedInstance().viewModel->totalAvailableResources().NormalizedAmount;
         std::string text;
         for (const auto& [good, amount] : next.BuildCost) {
             if (amount <= 0) continue;
             if (!text.empty()) text += " | ";
-            const double missing = amount - available[good];
+            const double missing = Missing(good, amount);
             if (missing > kPaidUpTo) {
                 text += T("Label/NextLand", NumberExt::ToIdleNum(missing));
                 continue;
@@ -76,6 +91,7 @@ private:
     engine::Ref<engine::Label> text_{this, "text"};
     engine::Ref<engine::ScrollBar> bar_{this, "bar"}, preview_{this, "preview"};
     engine::Tween motion_;
+    std::string seen_, seenBefore_;
     bool isDirty_ = false;
 };
 const engine::Registered<NextSettlementProgressView> kNextSettlementProgressView{"NextSettlementProgressView"};

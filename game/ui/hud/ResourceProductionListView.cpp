@@ -48,11 +48,10 @@ struct Owned {
     double perSecond = 0;
 };
 /// The player's buildings of a kind, and what they make of the resource.
-Owned FindOwned(const GameContext& game, BuildingType type, ResourceType resource) {
+Owned FindOwned(GameContext& game, BuildingType type, ResourceType resource) {
     Owned owned;
-    for (const GameEntity* cell : const_cast<GameContext&>(game)
-                                      .GetGroup(GameMatcher::AllOf(GameMatcher::Building, GameMatcher::PlayerOwned))
-                                      ->GetEntities()) {
+    for (const GameEntity* cell :
+         game.GetGroup(GameMatcher::AllOf(GameMatcher::Building, GameMatcher::PlayerOwned))->GetEntities()) {
         if (cell->building().Data != type) continue;
         ++owned.count;
         if (cell->hasResourceProducer()) owned.perSecond += cell->resourceProducer().AmountPerSecond[resource];
@@ -93,15 +92,16 @@ public:
     }
     void OnEnabled() override {
         const Contexts& contexts = Contexts::sharedInstance();
-        const auto mark = [this] { isDirty_ = true; };
         listening_[0] = contexts.resourceCollectors->GetGroup(ResourceCollectorsMatcher::TotalTransportByType)
-                            ->Listen(GroupEvent::Added, mark);
-        listening_[1] =
-            contexts.viewModel->GetGroup(ViewModelMatcher::TotalAvailableResources)->Listen(GroupEvent::Added, mark);
+                            ->Listen(GroupEvent::Added, [this] { isDirty_ = true; });
+        listening_[1] = contexts.viewModel->GetGroup(ViewModelMatcher::TotalAvailableResources)
+                            ->Listen(GroupEvent::Added, [this] { isStockNew_ = true; });
         isDirty_ = true;
     }
     void OnDisabled() override { listening_ = {}; }
     void OnFrame() override {
+        // Some stock changes in every frame, but rarely so that it is written in another way.
+        if (std::exchange(isStockNew_, false) && details_->IsOn() && StockText() != stock_) isDirty_ = true;
         if (std::exchange(isDirty_, false)) Refresh();
     }
 
@@ -116,6 +116,11 @@ public:
     void ShowDetails() { details_->SetOn(true); }
 
 private:
+    std::string StockText() const {
+        return NumberExt::ToIdleNumShort(
+            Contexts::sharedInstance().viewModel->totalAvailableResources().Amount[resource_]);
+    }
+
     void Refresh() {
         const Contexts& contexts = Contexts::sharedInstance();
         ResourceCollectorsContext& carts = *contexts.resourceCollectors;
@@ -157,7 +162,7 @@ private:
         column1_->SetText(names + T("ProductionOverview/Storage") + "\n<size=-4><color=grey>" +
                           T("ProductionOverview/InStorage"));
         column2_->SetText(amounts + Colored(net) + "/s</color>\n<size=-4><color=grey>" +
-                          NumberExt::ToIdleNumShort(contexts.viewModel->totalAvailableResources().Amount[resource_]));
+                          (stock_ = StockText()));
         return static_cast<size_t>(std::ranges::count(column1_->Text(), '\n')) + 1;
     }
 
@@ -167,7 +172,8 @@ private:
     std::array<engine::Subscription, 2> listening_;
     ResourceType resource_ = ResourceType::Fruit;
     BuildingType producer_ = BuildingType::Count;
-    bool isDirty_ = false;
+    std::string stock_;  // as it is written
+    bool isDirty_ = false, isStockNew_ = false;
 };
 const engine::Registered<ResourceProductionEntryView> kResourceProductionEntryView{"ResourceProductionEntryView"};
 
@@ -184,7 +190,7 @@ public:
     /// The first opening builds the rows too, whichever category the template begins with.
     void ActivateCategory(ResourceType category) override {
         categories[static_cast<size_t>(category)]->SetOn(true);
-        if (shown != category) SetCategory(category);
+        if (shown != category || content != BalanceTools::Data().DataVersion) SetCategory(category);
     }
     void OnFrame() override {
         if (!shown) ActivateCategory(ResourceType::Food);
@@ -196,6 +202,7 @@ private:
         constexpr engine::Color kHeaders[] = {
             {0.722f, 0.271f, 0.165f, 1}, {0.627f, 0.388f, 0.051f, 1}, {0.325f, 0.337f, 0.769f, 1}};
         shown = category;
+        content = BalanceTools::Data().DataVersion;
         std::vector<ResourceType> resources;
         const ResourceCategories& all = ResourceTools::Categories();
         for (ResourceType next = all.Next(category); next != ResourceType::Count; next = all.Next(next))
@@ -218,11 +225,12 @@ private:
         const double stock = contexts.viewModel->hasTotalAvailableResources()
                                  ? contexts.viewModel->totalAvailableResources().NormalizedAmount[*shown]
                                  : 0;
-        if (shownTotal == std::tuple(*shown, rate, stock)) return;
-        shownTotal = {*shown, rate, stock};
+        std::tuple total(*shown, NumberExt::ToIdleNum(rate), NumberExt::ToIdleNumShort(stock));
+        if (shownTotal == total) return;
+        shownTotal = std::move(total);
         totalHeader->SetText(T("Label/Total") + "\n<size=-8><color=grey>" + T("ProductionOverview/InStorage"));
-        totalValue->SetText((rate < 0 ? "<color=bad>" : "<color=good>") + NumberExt::ToIdleNum(rate) +
-                            "/s</color>\n<size=-10><color=grey>" + NumberExt::ToIdleNumShort(stock));
+        totalValue->SetText((rate < 0 ? "<color=bad>" : "<color=good>") + std::get<1>(shownTotal) +
+                            "/s</color>\n<size=-10><color=grey>" + std::get<2>(shownTotal));
     }
 
     RefList<Toggle> categories{this, "categories"};
@@ -232,7 +240,8 @@ private:
     Ref<engine::ScrollView> list{this, "list"};
     Ref<engine::Box> popup{this, "popup"};
     std::optional<ResourceType> shown;
-    std::tuple<ResourceType, double, double> shownTotal{ResourceType::Count, 0, 0};
+    int content = 0;  // whose resources these are
+    std::tuple<ResourceType, std::string, std::string> shownTotal{ResourceType::Count, "", ""};
 };
 const engine::Registered<ResourceProductionListView, UiViewBehaviour> kResourceProductionListView{
     "ResourceProductionListView"};

@@ -30,16 +30,18 @@ void ResourceView::Refresh() {
     constexpr double kLeastRate = 0.01;
     Contexts& contexts = Contexts::sharedInstance();
     if (!contexts.viewModel->hasTotalAvailableResources()) return;
-    std::string text = NumberExt::ToIdleNum(contexts.viewModel->totalAvailableResources().NormalizedAmount[Type]);
+    written_.clear();
+    written_ += NumberExt::ToIdleNum(contexts.viewModel->totalAvailableResources().NormalizedAmount[Type]);
     ResourceCollectorsContext& carts = *contexts.resourceCollectors;
     const double rate = carts.hasTotalTransportByType() ? carts.totalTransportByType().Current[Type] : 0;
     if (!carts.hasTotalTransportByType()) {
-        text += "\n<size=-6><color=good>+0/s";
+        written_ += "\n<size=-6><color=good>+0/s";
     } else if (std::abs(rate) > kLeastRate) {
-        text += (rate >= 0 ? "\n<size=-6><color=good>+" : "\n<size=-6><color=bad>") + NumberExt::ToIdleNumShort(rate) +
-                "/s";
+        written_ += rate >= 0 ? "\n<size=-6><color=good>+" : "\n<size=-6><color=bad>";
+        written_ += NumberExt::ToIdleNumShort(rate);
+        written_ += "/s";
     }
-    text_->SetText(text);
+    text_->SetText(written_);
 }
 
 const engine::Registered<ResourceView> kResourceView{"ResourceView", {{"good", &ResourceView::Type}}};

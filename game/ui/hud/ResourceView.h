@@ -18,6 +18,7 @@ private:
 
     engine::Ref<engine::Label> text_{this, "text"};
     engine::Ref<engine::Picture> icon_{this, "icon"};
+    std::string written_;  // keeps its memory from one refresh to the next
     bool isDirty_ = false;
 };
 

@@ -1,0 +1,23 @@
+#pragma once
+#include "engine/ui/Bars.h"
+#include "game/lib/ResourceList.h"
+
+namespace game {
+
+/// How much of a list of resources the player has. Nothing wanted is all there.
+class GlobalResourceTargetProgressSliderView final : public engine::View {
+public:
+    void SetData(const ResourceList& target);
+
+    void OnEnabled() override;
+    void OnDisabled() override { stocks_ = {}; }
+
+private:
+    void Show();
+
+    engine::Ref<engine::ScrollBar> bar_{this};
+    ResourceList target_;
+    engine::Subscription stocks_;
+};
+
+}  // namespace game
