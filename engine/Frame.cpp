@@ -9,8 +9,12 @@
 #include "engine/ui/Interface.h"
 
 namespace engine {
+namespace {
+const std::function<void()>* drawing = nullptr;  // of the frame that runs
+}
 
 void RunFrame(double realSeconds, const std::function<void()>& draw) {
+    drawing = &draw;
     Clock::Main().Advance(realSeconds);
     Scenes::BeginFrame();
     Input::Pump();
@@ -24,6 +28,13 @@ void RunFrame(double realSeconds, const std::function<void()>& draw) {
     if (draw) Guarded("drawing", draw);
     Scenes::RunEndOfFrame();
     Scenes::DestroyDoomed();
+    drawing = nullptr;
+}
+
+void DrawInBetween() {
+    if (!drawing || !*drawing) return;
+    Interface::Update();
+    Guarded("drawing", *drawing);
 }
 
 }  // namespace engine

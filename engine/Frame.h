@@ -8,4 +8,7 @@ namespace engine {
 /// it too.
 void RunFrame(double realSeconds = 1.0 / 60, const std::function<void()>& draw = {});
 
+/// Shows what has changed while a frame takes very long. Nothing happens where frames are not drawn.
+void DrawInBetween();
+
 }  // namespace engine

@@ -12,6 +12,7 @@
 #include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Scenes.h"
+#include "engine/time/Clock.h"
 
 namespace engine {
 namespace {
@@ -153,6 +154,9 @@ struct InputScript::Verb {
         if (phase == Phase::Begin && !SavePng(Renderer::TakePicture(), order.text))
             throw std::runtime_error("cannot write " + order.text);
     }
+    static void Sleep(const Order& order, Phase phase, float) {
+        if (phase == Phase::Begin) Clock::Main().Advance(order.numbers[0]);
+    }
     static void Wait(const Order&, Phase, float) {}
 };
 
@@ -167,6 +171,7 @@ constexpr InputScript::Verb InputScript::kVerbs[] = {
     {"key", Verb::Takes::Text, 0, false, Verb::PressKey},
     {"type", Verb::Takes::Text, 0, false, Verb::Type},
     {"wait", Verb::Takes::ObjectOrSeconds, 0, false, Verb::Wait},
+    {"sleep", Verb::Takes::Nothing, 1, false, Verb::Sleep},
     {"picture", Verb::Takes::Text, 0, false, Verb::SavePicture},
     {"show", Verb::Takes::View, 0, false, Verb::Wait},
 };

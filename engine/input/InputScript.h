@@ -23,6 +23,7 @@ namespace engine {
 ///     key Back                     or Enter, Tab, Backspace, Delete, Left, Right, Up, Down, or a character
 ///     type Hello                   the rest of the line
 ///     wait 0.5                     seconds, or an object
+///     sleep 86400                  seconds that pass at once, as if the machine had slept
 ///     picture shot.png             saves what can be seen
 ///     show DailyRewardView         opens a view of the game, or shows any template
 class InputScript {

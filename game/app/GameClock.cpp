@@ -6,12 +6,14 @@
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameMetaStateContext.h"
+#include "game/features/governors/GovernorTime.h"
 
 namespace game {
 
 void GameClock::RewindTo0(Contexts& contexts) {
     const float time = GameContextExt::GetGameTime(*contexts.game);
     ShiftAllTimers(*contexts.game, -time);
+    GovernorTime::SafeAdvanceGovernorTimer(contexts, time);
     if (contexts.gameMetaState->hasCurrentTime()) {
         contexts.gameMetaState->ReplaceCurrentTime(contexts.gameMetaState->currentTime().Time - time);
     }

@@ -1,5 +1,7 @@
 #include "game/app/GameController.h"
 
+#include <cmath>
+
 #include "engine/base/Guard.h"
 #include "engine/device/Background.h"
 #include "engine/input/Input.h"
@@ -9,6 +11,7 @@
 #include "engine/ui/Registered.h"
 #include "game/app/AppVersion.h"
 #include "game/app/BootFlags.h"
+#include "game/app/GameClock.h"
 #include "game/app/SystemTree.h"
 #include "game/content/BalanceTools.h"
 #include "game/content/BuildingCosts.h"
@@ -34,6 +37,7 @@
 namespace game {
 namespace {
 engine::Handle<GameController> instance;
+constexpr float kServerTimeInterval = 30;
 }  // namespace
 
 GameController* GameController::Instance() { return instance.Get(); }
@@ -58,12 +62,17 @@ void GameController::OnCreated() {
     idleTimeCalculator_ = std::make_unique<IdleTimeCalculator>(
         [] { return engine::Clock::Main().Now(); }, [] { return engine::Clock::Main().RealTimeSinceStart(); });
     contexts_->appState->SetNtpTimeHandler(idleTimeCalculator_.get());
+    AskForServerTime();
+    CallRepeatedly(kServerTimeInterval, kServerTimeInterval, [this] { AskForServerTime(); });
     systems_ = SystemTree::Create(*contexts_);
     // Who made the main thread wait says so for the length of the event.
     AppStateContext& appState = *contexts_->appState;
     Keep(appState.GetGroup(AppStateMatcher::MainThreadWasBusySignal)
              ->Listen(GroupEvent::Added,
-                      [&appState](AppStateEntity& signal, auto&&...) { appState.DestroyEntity(&signal); }));
+                      [this, &appState](AppStateEntity& signal, auto&&...) {
+                          timeChecker_.IgnoreTimeJumpSeconds(signal.mainThreadWasBusySignal().Seconds);
+                          appState.DestroyEntity(&signal);
+                      }));
     Logger::CrashlyticsLog("Systems Init");
     systems_->Initialize();
     if (engine::Preferences::Main().GetInt("DM") == 1) contexts_->appState->isDungeonMaster(true);
@@ -73,6 +82,10 @@ void GameController::OnCreated() {
 
     contexts_->appState->isLoading(true);
     StartRoutine(StartGame());
+
+    Group<GameEventsEntity>* const loaded = contexts_->gameEvents->GetGroup(GameEventsMatcher::GameLoadedEvent);
+    if (loaded->count() > 0) StartWaitForNtpTimeThenLeap();
+    Keep(loaded->OnEntityAdded.Subscribe([this](auto&&...) { StartWaitForNtpTimeThenLeap(); }));
 }
 
 /// Plays the tree a few times before the first frame is seen, so that the world is complete then.
@@ -93,6 +106,7 @@ engine::Routine GameController::StartGame() {
     contexts_->appState->isLoading(false);
     CallRepeatedly(kTickInterval, kTickInterval,
                    [this] { contexts_->gameEvents->CreateEntity()->AddTickEvent(kTickInterval); });
+    timeChecker_.Reset();
     running_ = true;
     OnGameStarted.Raise();
     BootFlags::ClearUnfinishedLoadFlag();
@@ -145,7 +159,7 @@ void GameController::LeaveOnBackKey() {
 void GameController::OnPaused(bool paused) {
     Logger::CrashlyticsLog(paused ? "GCtrl.Pause True" : "GCtrl.Pause False");
     contexts_->appState->isAppSuspended(paused);
-    if (paused) SaveImmediate();
+    paused ? SaveImmediate() : AskForServerTime();
 }
 
 void GameController::OnQuit() {
@@ -162,6 +176,63 @@ void GameController::AdvanceClock() {
     if (static_cast<float>(time_) != game.currentTime().Time) time_ = game.currentTime().Time;
     time_ += engine::Clock::Main().Delta();
     game.ReplaceCurrentTime(static_cast<float>(time_));
+}
+
+/// The one source of trusted time. Without a server that is the device's own clock.
+void GameController::AskForServerTime() { OnlineOnServerTimeUpdated(engine::Clock::Main().Now()); }
+
+void GameController::OnlineOnServerTimeUpdated(engine::DateTimeOffset time) {
+    idleTimeCalculator_->SetNewTimeFromTrustedSource(time);
+}
+
+void GameController::CheckForAndCreateTimeLeap() {
+    if (hadAnException_ || !contexts_->game->hasCurrentTime()) return;
+    if (timeChecker_.DidHaveTimeJump()) StartWaitForNtpTimeThenLeap();
+}
+
+void GameController::StartWaitForNtpTimeThenLeap() {
+    AskForServerTime();
+    if (leap_) StopRoutine(leap_);
+    leap_ = StartRoutine(WaitForNtpTimeThenLeap());
+}
+
+/// Leaps once the trusted time is known, or without it after a while: what it then has to leave owed follows in a second
+/// leap. The clock is never set back while a save is being written.
+engine::Routine GameController::WaitForNtpTimeThenLeap() {
+    constexpr float kLongestWait = 15;
+    const float patienceEnds = engine::Clock::Main().Time() + kLongestWait;
+    co_await engine::Until([this, patienceEnds] {
+        return idleTimeCalculator_->GetNtpTime().IsTrusted || engine::Clock::Main().Time() >= patienceEnds;
+    });
+    const auto isTimeCurrent = [this] {
+        return idleTimeCalculator_->GetState() == IdleTimeCalculator::State::TrustedAndCurrent;
+    };
+    const auto isNothingSaved = [this] { return !ContextsExt::IsFreezeSimForSaving(*contexts_->appState); };
+    const bool isWithoutInternet = !isTimeCurrent();
+    co_await engine::NextFrame();
+
+    for (bool isFirst = true;; isFirst = false) {
+        co_await engine::Until(isNothingSaved);
+        bool limited = false;
+        IdleTimeCalculator::Diagnostics diagnostics;
+        const double owed = GenerateIdleRewardTimeAndResetGameTime(limited, diagnostics);
+        if (std::abs(owed) < 1 && !(limited && isFirst)) co_return;
+        contexts_->gameEvents->CreateEntity()->AddTimeLeapEvent(static_cast<float>(owed), limited,
+                                                                std::move(diagnostics));
+        if (!isFirst || !limited || !isWithoutInternet) co_return;
+        do {
+            co_await engine::Seconds(1);
+        } while (!isTimeCurrent());
+    }
+}
+
+/// Whole seconds count as played; the calculator keeps the account in them.
+double GameController::GenerateIdleRewardTimeAndResetGameTime(bool& limited,
+                                                              IdleTimeCalculator::Diagnostics& diagnostics) {
+    const double played = std::trunc(GameContextExt::GetGameTime(*contexts_->game));
+    const double owed = idleTimeCalculator_->GenerateRewardDelta(limited, played, &diagnostics);
+    GameClock::RewindTo0(*contexts_);
+    return owed;
 }
 
 void GameController::HandleException(const std::string& text) {

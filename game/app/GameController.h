@@ -7,6 +7,7 @@
 #include "engine/scene/Component.h"
 #include "engine/time/Routine.h"
 #include "game/app/IdleTimeCalculator.h"
+#include "game/app/LocalDateTimeJumpChecker.h"
 #include "game/entities/Systems.h"
 
 namespace game {
@@ -15,6 +16,9 @@ class Contexts;
 
 /// Owns the running game while its scene lives: the contexts and the tree of systems, which it plays once a frame.
 /// The first exception that reaches the log stops the game for good, behind the crash view; nothing is saved any more.
+///
+/// When the game comes back, from a save or from a pause, it leaps: the world's clock begins anew at 0, and a
+/// TimeLeapEvent says how many seconds are owed to the player.
 class GameController : public engine::Component {
 public:
     /// The live controller, or none.
@@ -28,6 +32,7 @@ public:
     void SaveImmediate();
 
     void OnCreated() override;
+    void OnFixedStep() override { CheckForAndCreateTimeLeap(); }
     void OnFrame() override;
     void OnPaused(bool paused) override;
     void OnQuit() override;
@@ -39,12 +44,22 @@ private:
     engine::Routine StartGame();
     engine::Routine ShowWhatIsNew();
     void AdvanceClock();
+
+    void AskForServerTime();
+    void OnlineOnServerTimeUpdated(engine::DateTimeOffset time);
+    void CheckForAndCreateTimeLeap();
+    void StartWaitForNtpTimeThenLeap();
+    engine::Routine WaitForNtpTimeThenLeap();
+    double GenerateIdleRewardTimeAndResetGameTime(bool& limited, IdleTimeCalculator::Diagnostics& diagnostics);
+
     bool SaveNow();
     void LeaveOnBackKey();
     bool IsEditingMap() const;
     void HandleException(const std::string& text);
 
     std::unique_ptr<IdleTimeCalculator> idleTimeCalculator_;
+    LocalDateTimeJumpChecker timeChecker_;
+    engine::RoutineId leap_;
     std::shared_ptr<Contexts> contexts_;
     std::unique_ptr<Feature> systems_;
     double time_ = 0;  // the game clock, with what its component's float cannot hold

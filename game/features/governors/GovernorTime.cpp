@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "game/app/TimeTools.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameMetaStateContext.h"
@@ -18,6 +19,15 @@ int64_t GovernorTime::GetGovernorGameTimeAnchor(GameMetaStateContext& meta) {
 int64_t GovernorTime::GetGovernorGameTimeSeconds(Contexts& contexts) {
     return GetGovernorGameTimeAnchor(*contexts.gameMetaState) +
            static_cast<int64_t>(GameContextExt::GetGameTime(*contexts.game));
+}
+
+void GovernorTime::SafeAdvanceGovernorTimer(Contexts& contexts, float seconds) {
+    GameMetaStateContext& meta = *contexts.gameMetaState;
+    const auto whole = static_cast<int64_t>(seconds);
+    if (whole <= 0 || !meta.hasGovernorQuestState() || !TimeTools::TimeSystemAvailable(contexts)) return;
+    const int64_t old = GetGovernorGameTimeAnchor(meta);
+    const int64_t latest = TimeTools::CurrentTimeClampedIncludingDebugSkip(contexts).ToUnixSeconds();
+    meta.governorQuestState().GovernorTimeAnchorSecUTC = std::max(old, std::min(old + whole, latest));
 }
 
 }  // namespace game

@@ -1,6 +1,7 @@
 #include "game/features/villages/NeutralVillageQuestTools.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "game/content/BalanceTools.h"
 #include "game/entities/Contexts.h"
@@ -8,6 +9,8 @@
 #include "game/entities/GameContext.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/GridEntityExt.h"
+#include "game/entities/ResourceCollectorsContext.h"
+#include "game/features/economy/EconomyUtils.h"
 #include "game/features/governors/GovernorTime.h"
 #include "game/features/map/GameRules.h"
 #include "game/lib/ResourceTools.h"
@@ -15,11 +18,12 @@
 namespace game {
 namespace {
 
-/// What is on record for a village of the current map; none before its first delivery was asked for.
-const GovernorQuestState::I* GetQuestState(Contexts& contexts, HexCoord center) {
+/// What is on record for a neutral village of the current map; none before its first delivery was asked for.
+const GovernorQuestState::I* GetQuestState(Contexts& contexts, const GameEntity& center) {
+    if (!GameRules::IsNeutralVillageCenter(&center)) return nullptr;
     const int mapId = GameContextExt::GetCurrentMapId(*contexts.game);
     const MapCampaign::Entry* map = BalanceTools::Data().GetMap(mapId);
-    const int* slot = map ? map->VillageId.Find(center) : nullptr;
+    const int* slot = map ? map->VillageId.Find(GridEntityExt::GetCellPosition(center)) : nullptr;
     if (!slot || !contexts.gameMetaState->hasGovernorQuestState()) return nullptr;
     const auto& quests = contexts.gameMetaState->governorQuestState().StartedQuests;
     const auto quest =
@@ -40,9 +44,8 @@ void RecordPeak(Contexts& contexts, std::span<const double> byResource, Resource
 }  // namespace
 
 float NeutralVillageQuestTools::QuestPercentDone(Contexts& contexts, const GameEntity& center) {
-    if (!GameRules::IsNeutralVillageCenter(&center) || !center.hasResourceTable()) return 0;
-    const GovernorQuestState::I* quest = GetQuestState(contexts, GridEntityExt::GetCellPosition(center));
-    if (!quest) return 0;
+    const GovernorQuestState::I* quest = GetQuestState(contexts, center);
+    if (!quest || !center.hasResourceTable()) return 0;
     ResourceList delivered = center.resourceTable().Amount.Copy();
     ResourceTools::SummarizeVirtualInPlace(delivered);
     for (const ResourceList::Rse& demand : quest->Cost)  // one category
@@ -52,6 +55,43 @@ float NeutralVillageQuestTools::QuestPercentDone(Contexts& contexts, const GameE
 
 bool NeutralVillageQuestTools::IsQuestComplete(Contexts& contexts, const GameEntity& center) {
     return QuestPercentDone(contexts, center) >= 1;
+}
+
+bool NeutralVillageQuestTools::IsQuestActive(const GameEntity& center) {
+    return GameRules::IsNeutralVillageCenter(&center) && center.hasResourceCollectorHome();
+}
+
+bool NeutralVillageQuestTools::IsQuestTimeover(Contexts& contexts, const GameEntity& center, double secondsFromNow) {
+    return GetQuestFailTimeLeftSeconds(contexts, center) < secondsFromNow;
+}
+
+void NeutralVillageQuestTools::StopQuest(Contexts& contexts, GameEntity& center) {
+    if (!IsQuestActive(center)) return;
+    center.RemoveResourceCollectorHome();
+    if (center.hasResourceConsumer()) center.RemoveResourceConsumer();
+    contexts.resourceCollectors->isResourceCollectionScheduleDirty(true);
+}
+
+double NeutralVillageQuestTools::GetQuestTimeNeededWithCurrentRateSeconds(Contexts& contexts,
+                                                                          const GameEntity& center) {
+    const ResourceList demand = GetQuestDemand(contexts, center);
+    if (!IsQuestActive(center) || !center.hasResourceTable() || demand.IsEmpty())
+        return std::numeric_limits<double>::infinity();
+    const ResourceType category = demand.begin()->T;
+    return EconomyUtils::GetResourcePayTimeleftSeconds(
+        demand, center.resourceTable().Amount, EconomyUtils::GetResourceSurplusPerSecond(center, contexts, category),
+        category);
+}
+
+double NeutralVillageQuestTools::GetQuestFailTimeLeftSeconds(Contexts& contexts, const GameEntity& center) {
+    const GovernorQuestState::I* quest = GetQuestState(contexts, center);
+    if (!quest) return std::numeric_limits<double>::max();
+    return static_cast<double>(quest->QuestEnd - GovernorTime::GetGovernorGameTimeSeconds(contexts));
+}
+
+ResourceList NeutralVillageQuestTools::GetQuestDemand(Contexts& contexts, const GameEntity& center) {
+    const GovernorQuestState::I* quest = GetQuestState(contexts, center);
+    return quest ? quest->Cost : ResourceList{};
 }
 
 void NeutralVillageQuestTools::RecordProdBoostInGovernorQuests(Contexts& contexts, std::span<const double> byResource) {

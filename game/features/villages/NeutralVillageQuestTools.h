@@ -1,6 +1,8 @@
 #pragma once
 #include <span>
 
+#include "game/lib/ResourceList.h"
+
 namespace game {
 
 class Contexts;
@@ -12,6 +14,19 @@ namespace NeutralVillageQuestTools {
 /// The share of the demand that has been delivered, 0 to 1; 0 for what is no neutral village centre.
 float QuestPercentDone(Contexts& contexts, const GameEntity& center);
 bool IsQuestComplete(Contexts& contexts, const GameEntity& center);
+/// Whether carts deliver to it now.
+bool IsQuestActive(const GameEntity& center);
+/// Whether its time is over so many seconds from now. False for one that was never started.
+bool IsQuestTimeover(Contexts& contexts, const GameEntity& center, double secondsFromNow);
+/// What is delivered stays.
+void StopQuest(Contexts& contexts, GameEntity& center);
+
+/// Seconds until the demand is met as things go now; infinity when it never will be.
+double GetQuestTimeNeededWithCurrentRateSeconds(Contexts& contexts, const GameEntity& center);
+/// Seconds until its time is over; the largest number for what has no quest.
+double GetQuestFailTimeLeftSeconds(Contexts& contexts, const GameEntity& center);
+/// Of one category; empty for what has no quest.
+ResourceList GetQuestDemand(Contexts& contexts, const GameEntity& center);
 
 // What the booster items of each resource add up to; the villages remember the most while their quests run.
 void RecordProdBoostInGovernorQuests(Contexts& contexts, std::span<const double> byResource);

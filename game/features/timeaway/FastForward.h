@@ -1,0 +1,44 @@
+#pragma once
+#include "game/entities/GameEventsContext.h"
+
+namespace game {
+
+class Contexts;
+class FreezableFeature;
+class RecomputeOptimalEconomyOrchestratorSystem;
+
+/// Works out what each building gains and loses in a time away: constructions finish, and then the economy is solved
+/// for one slice of time after another. The stocks stay as they are; the result waits as a FastforwardResultEvent. The
+/// game clock ends a little later than it began.
+class FastForward {
+public:
+    FastForward(Contexts& contexts, FreezableFeature& simulation, RecomputeOptimalEconomyOrchestratorSystem& economy);
+
+    /// Answers whether the economy could be solved. If not, nothing has been credited.
+    bool Perform(const TimeLeapEvent& leap);
+
+private:
+    struct Building {
+        EntityRef<GameEntity> cell;
+        ResourceList stock;  // as it would be now
+    };
+    class LentStocks;
+
+    void FinishConstructions();
+    void Settle(int steps);
+    void Solve(double seconds);
+    void FastForwardTheCells(double seconds);
+    void FastForwardProductionCycleTimers(GameEntity& cell, double seconds) const;
+    void AdvanceBoosts(double seconds) const;
+    void StopFinishedQuests(double secondsAway) const;
+    void Publish(const TimeLeapEvent& leap);
+
+    Contexts& contexts_;
+    FreezableFeature& simulation_;
+    RecomputeOptimalEconomyOrchestratorSystem& economy_;
+    const float start_;  // of the game clock
+    OrderedMap<HexCoord, Building> buildings_;
+    OrderedMap<HexCoord, ResourceList> resourcesTransportedPerCell_;
+};
+
+}  // namespace game
