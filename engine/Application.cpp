@@ -77,7 +77,7 @@ void ChooseDataFolder(const Options& options, const std::string& name) {
 void Open(const Options& options, const Application::Game& game) {
     Resources::SetFolder(FindAssets());
     if (options.frames > 0) {
-        Clock::Main().DriveByHand(DateTimeOffset::FromUnixSeconds(1'700'000'000));
+        Clock::Main().DriveByHand(DateTimeOffset::FromUnixSeconds(1'800'000'000));
         Random::Main() = Random(options.seed.value_or(1));
     } else {
         Random::Main() = Random(options.seed ? *options.seed : std::random_device{}());
