@@ -1,3 +1,4 @@
+#include "engine/scene/Scenes.h"
 #include "game/app/System.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameEventsContext.h"
@@ -17,16 +18,16 @@ public:
 
     void Initialize() override {
         changes_ = results_->Listen(GroupEvent::Added, [this] {
-            if (IsShown()) dynamic_cast<ShowsFastForwardResult&>(*View()).SetData();
+            if (IsCardShown()) dynamic_cast<ShowsFastForwardResult&>(*Card()).SetData();
         });
     }
 
     void Execute() override {
         GameEventsEntity* const event = results_->GetSingleEntity();
-        if (!event || event->isApplyFastforwardResultEvent() || IsShown()) return;
-        if (IsWorthACard(event->fastforwardResultEvent()) && View()) {
+        if (!event || event->isApplyFastforwardResultEvent() || IsCardShown()) return;
+        if (IsWorthACard(event->fastforwardResultEvent()) && Card()) {
             Logger::CrashlyticsLog("SFFRView.Exec.Show");
-            return UiController::Instance()->ShowFastForwardResultView();
+            return Interface()->ShowFastForwardResultView();
         }
         Logger::CrashlyticsLog("SFFRView.Exec.SilentApply");
         event->isApplyFastforwardResultEvent(true);
@@ -37,8 +38,13 @@ public:
 private:
     static constexpr float kShortAbsence = 60;
 
-    static UiViewBehaviour* View() { return UiController::Instance()->FastForwardResultView; }
-    static bool IsShown() { return View() && UiController::Instance()->CurrentView() == View(); }
+    /// None where the game runs without anything to see.
+    static UiController* Interface() { return engine::Scenes::FindFirst<UiController>(); }
+    static UiViewBehaviour* Card() {
+        UiController* const interface = Interface();
+        return interface ? interface->FastForwardResultView.Get() : nullptr;
+    }
+    static bool IsCardShown() { return Card() && Interface()->CurrentView() == Card(); }
 
     bool IsWorthACard(const FastforwardResultEvent& result) const {
         const bool isLong = result.TimespanSeconds > kShortAbsence || result.TimespanSeconds < 0 || result.WasLimited;

@@ -1,0 +1,88 @@
+#include "game/features/timeaway/Slices.h"
+#include "tests/game/Realm.h"
+
+namespace game {
+namespace {
+
+struct Absence {
+    double seconds;
+    std::vector<float> boostsLeft;
+    std::vector<double> slices;
+    const char* boost = "Tb.Prd.All.1";
+};
+
+TEST(FastForwardTests, SlicesEndWithBoostsAndTheLastQuarterOfAnHourStandsForItself) {
+    const Absence cases[] = {
+        {100, {}, {102}},
+        {10'000, {}, {1800, 7300, 902}},
+        {2700.5, {}, {1800, 903}},  // nothing of the end is lost
+        {1500, {250, 260}, {262, 338, 902}},
+        {1500, {250, 280}, {252, 348, 902}},
+        {1500, {200, 400}, {402, 198, 902}, "AdProductionBoost1"},
+    };
+    for (const Absence& absence : cases) {
+        Contexts contexts;
+        std::vector<GameEntity*> boosts;
+        for (const float left : absence.boostsLeft) {
+            GameEntity* const boost = boosts.emplace_back(contexts.game->CreateEntity());
+            boost->AddBoostId(absence.boost);
+            boost->AddFsmData(FsmData_FsmState::Active, FsmData_FsmType::Boost);
+            boost->AddTimestamp(0, 0, left);
+        }
+        std::vector<double> slices{Slices::First(contexts, absence.seconds, 0)};
+        double left = absence.seconds - slices[0];
+        for (GameEntity* boost : boosts) boost->ReplaceFsmData(FsmData_FsmState::Ready, FsmData_FsmType::Boost);
+        while (left > 1) {
+            slices.push_back(Slices::Next(contexts, left, 0));
+            left -= slices.back();
+        }
+        EXPECT_EQ(slices, absence.slices) << absence.seconds;
+    }
+}
+
+class TimeAway : public testing::Test {
+protected:
+    void Leap(double seconds) { realm.contexts.gameEvents->CreateEntity()->AddTimeLeapEvent(seconds, false, {}); }
+
+    Realm realm;
+    GameEventsContext& events = *realm.contexts.gameEvents;
+};
+
+TEST_F(TimeAway, OnlyGainsOfStoresAreDoubledAndNoStockFallsBelowNothing) {
+    const HexCoord castle = GridEntityExt::GetCastlePos(*realm.contexts.game), other = castle + HexCoord::East;
+    GameEntity& building = realm.Shape(other, TerrainType::Grassland);
+    building.ReplaceResourceTable({{ResourceType::Wood, 100}, {ResourceType::Food, 10}, {ResourceType::Fruit, 50}});
+    const double wood = realm.Stock()[ResourceType::Wood];
+    events.SetFastforwardResultEvent({},
+                                     {{castle, {{ResourceType::Wood, 500}}},
+                                      {other,
+                                       {{ResourceType::Wood, 80}, {ResourceType::Food, -30}, {ResourceType::Fruit, -30}}},
+                                      {{1000, 1000}, {{ResourceType::Wood, 1}}}},
+                                     10, true, false);
+    realm.PlayFrames(2);
+    EXPECT_FALSE(events.hasFastforwardResultEvent());
+    EXPECT_EQ(realm.Stock()[ResourceType::Wood], wood + 1000);
+    const ResourceList& stock = building.resourceTable().Amount;
+    EXPECT_EQ(stock[ResourceType::Wood], 180);
+    EXPECT_EQ(stock[ResourceType::Food], 0);
+    EXPECT_EQ(stock[ResourceType::Fruit], 20);
+}
+
+TEST_F(TimeAway, ASecondAbsenceJoinsAResultThatWaits) {
+    realm.contexts.appState->ReplaceFreezeSimForSaving(1);
+    Leap(-100);
+    realm.PlayFrames(2);
+    EXPECT_FALSE(events.hasFastforwardResultEvent()) << "a save is being written";
+    realm.contexts.appState->ReplaceFreezeSimForSaving(0);
+
+    const float clock = realm.contexts.game->currentTime().Time;
+    Leap(-40);
+    realm.Play(0.01f, 0.01f);
+    EXPECT_NEAR(realm.contexts.game->currentTime().Time, clock + 0.01f, 1e-4f);
+    EXPECT_EQ(events.GetGroup(GameEventsMatcher::TimeLeapEvent)->count(), 0);
+    ASSERT_TRUE(events.hasFastforwardResultEvent());
+    EXPECT_EQ(events.fastforwardResultEvent().TimespanSeconds, -100);
+}
+
+}  // namespace
+}  // namespace game
