@@ -24,8 +24,8 @@
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/QuestContext.h"
 #include "game/entities/ViewModelContext.h"
-#include "game/features/quests/CreateNewQuestsSystem.h"
 #include "game/features/economy/BuildingPrices.h"
+#include "game/features/quests/CreateNewQuestsSystem.h"
 #include "game/lib/Logger.h"
 #include "game/lib/MainThreadDispatcher.h"
 #include "game/lib/Text.h"
@@ -68,11 +68,10 @@ void GameController::OnCreated() {
     // Who made the main thread wait says so for the length of the event.
     AppStateContext& appState = *contexts_->appState;
     Keep(appState.GetGroup(AppStateMatcher::MainThreadWasBusySignal)
-             ->Listen(GroupEvent::Added,
-                      [this, &appState](AppStateEntity& signal, auto&&...) {
-                          timeChecker_.IgnoreTimeJumpSeconds(signal.mainThreadWasBusySignal().Seconds);
-                          appState.DestroyEntity(&signal);
-                      }));
+             ->Listen(GroupEvent::Added, [this, &appState](AppStateEntity& signal, auto&&...) {
+                 timeChecker_.IgnoreTimeJumpSeconds(signal.mainThreadWasBusySignal().Seconds);
+                 appState.DestroyEntity(&signal);
+             }));
     Logger::CrashlyticsLog("Systems Init");
     systems_->Initialize();
     if (engine::Preferences::Main().GetInt("DM") == 1) contexts_->appState->isDungeonMaster(true);
@@ -196,8 +195,8 @@ void GameController::StartWaitForNtpTimeThenLeap() {
     leap_ = StartRoutine(WaitForNtpTimeThenLeap());
 }
 
-/// Leaps once the trusted time is known, or without it after a while: what it then has to leave owed follows in a second
-/// leap. The clock is never set back while a save is being written.
+/// Leaps once the trusted time is known, or without it after a while: what it then has to leave owed follows in a
+/// second leap. The clock is never set back while a save is being written.
 engine::Routine GameController::WaitForNtpTimeThenLeap() {
     constexpr float kLongestWait = 15;
     const float patienceEnds = engine::Clock::Main().Time() + kLongestWait;
@@ -241,8 +240,9 @@ void GameController::HandleException(const std::string& text) {
     hadAnException_ = true;
     const auto tellsOf = [&](std::string_view exception) { return text.find(exception) != std::string::npos; };
     exceptionMessage_ = tellsOf("ClientTooOldForSaveGameException") ? T("Label/Error/ClientTooOldForSavegame")
-                        : tellsOf("DamagedSaveException") ? T("Label/Error/DamagedSave", engine::Files::DataFolder().string())
-                                                          : T("Crash/Message");
+                        : tellsOf("DamagedSaveException")
+                            ? T("Label/Error/DamagedSave", engine::Files::DataFolder().string())
+                            : T("Crash/Message");
 }
 
 void GameController::OnDestroyed() {

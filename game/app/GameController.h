@@ -62,7 +62,7 @@ private:
     engine::RoutineId leap_;
     std::shared_ptr<Contexts> contexts_;
     std::unique_ptr<Feature> systems_;
-    double time_ = 0;  // the game clock, with what its component's float cannot hold
+    double time_ = 0;         // the game clock, with what its component's float cannot hold
     float lastSaveTime_ = 0;  // of the engine's clock
     bool running_ = false, hadAnException_ = false;
     std::string exceptionMessage_;

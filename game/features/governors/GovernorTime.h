@@ -13,8 +13,8 @@ namespace GovernorTime {
 /// What the game clock is added to: the player's own or the backend's, whichever is later. 0 before the first.
 int64_t GetGovernorGameTimeAnchor(GameMetaStateContext& meta);
 int64_t GetGovernorGameTimeSeconds(Contexts& contexts);
-/// Whole seconds that the game clock does not count: it is about to begin anew, or they were time away. Never beyond the
-/// trusted time.
+/// Whole seconds that the game clock does not count: it is about to begin anew, or they were time away. Never beyond
+/// the trusted time.
 void SafeAdvanceGovernorTimer(Contexts& contexts, float seconds);
 
 }  // namespace GovernorTime

@@ -59,7 +59,8 @@ private:
     }
 
     void Store(GameEntity& cell, HexCoord place, ResourceType type, double amount) {
-        EconomyUtils::TryStoreInCell(contexts_, cell, type, place, place, amount, {.splitShow = true, .forceShow = true});
+        EconomyUtils::TryStoreInCell(contexts_, cell, type, place, place, amount,
+                                     {.splitShow = true, .forceShow = true});
     }
 
     static void Take(GameEntity& cell, ResourceType type, double amount) {

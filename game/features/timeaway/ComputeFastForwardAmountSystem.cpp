@@ -10,8 +10,9 @@
 
 namespace game {
 
-/// Turns each time leap into a result that the player can collect, never while a save is being written. A leap for which
-/// the economy cannot be solved is tried again each second, and given up in the end, so that the game can save again.
+/// Turns each time leap into a result that the player can collect, never while a save is being written. A leap for
+/// which the economy cannot be solved is tried again each second, and given up in the end, so that the game can save
+/// again.
 class ComputeFastForwardAmountSystem : public IInitializeSystem, public IExecuteSystem {
 public:
     explicit ComputeFastForwardAmountSystem(const SystemPlace& place)

@@ -177,8 +177,7 @@ void FastForward::FastForwardTheCells(double seconds) {
 void FastForward::FastForwardProductionCycleTimers(GameEntity& cell, double seconds) const {
     const float cycle = cell.resourceProducer().CycleTime;
     if (!(cycle > 0)) return;
-    const double before =
-        cell.hasTimestamp() ? cell.timestamp().Offset + start_ - cell.timestamp().CreationTime : 0;
+    const double before = cell.hasTimestamp() ? cell.timestamp().Offset + start_ - cell.timestamp().CreationTime : 0;
     const auto due = static_cast<float>(start_ + (cycle - std::fmod(before + seconds, cycle)));
     cell.isWaiting(true);
     cell.ReplaceTimestamp(due - cycle, 0, due);

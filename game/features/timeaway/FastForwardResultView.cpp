@@ -27,9 +27,7 @@ namespace {
 constexpr const char* PLAYER_PREFS_HAS_SEEN_AD_QUESTION_KEY = "FFRV.AdAck";
 constexpr double kNothing = 1.4e-45;  // the smallest positive float
 
-bool HasConfirmedDoubling() {
-    return engine::Preferences::Main().GetInt(PLAYER_PREFS_HAS_SEEN_AD_QUESTION_KEY) == 1;
-}
+bool HasConfirmedDoubling() { return engine::Preferences::Main().GetInt(PLAYER_PREFS_HAS_SEEN_AD_QUESTION_KEY) == 1; }
 void ConfirmDoubling() { engine::Preferences::Main().SetInt(PLAYER_PREFS_HAS_SEEN_AD_QUESTION_KEY, 1); }
 
 /// "1/2/2027 5:05 PM"; the last five minutes are rounded off.
@@ -54,8 +52,9 @@ class FastForwardResultView final : public UiViewBehaviour, public ShowsFastForw
 public:
     void OnCreated() override {
         Listen(okButton->Clicked(), [this] { CollectButtonClick(); });
-        Listen(doubleButton->OnClick,
-               [this] { HasConfirmedDoubling() ? DoubleButtonClick() : reallyWannaWatchAdQuestionPanel->SetActive(true); });
+        Listen(doubleButton->OnClick, [this] {
+            HasConfirmedDoubling() ? DoubleButtonClick() : reallyWannaWatchAdQuestionPanel->SetActive(true);
+        });
         Listen(doubleButtonInPopup->OnClick, [this] { DoubleButtonClick(); });
         Listen(notNow->Clicked(), [this] { reallyWannaWatchAdQuestionPanel->SetActive(false); });
         Listen(preview2x->Changed(), [this](bool isOn) {

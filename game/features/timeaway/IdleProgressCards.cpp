@@ -199,9 +199,8 @@ IdleProgressResultCardContentView::Progress IdleProgressResultCardContentView::R
     const GovernorClass kind = TxProductIdExt::GetGovernorClass(governor->txProductId().Data);
     const int level = governor->level().Data;
     const ResourceList& paid = governor->resourceTable().Amount;
-    const Levels levels =
-        PayLevels(Sum(paid, currentDisplayedGain_), level, BalanceTools::GovernorMaxLevel(),
-                  [kind](int next) { return BalanceTools::GovernorLevelupCost(kind, next); });
+    const Levels levels = PayLevels(Sum(paid, currentDisplayedGain_), level, BalanceTools::GovernorMaxLevel(),
+                                    [kind](int next) { return BalanceTools::GovernorLevelupCost(kind, next); });
     governor_->SetSprite(Format("Face{0}", static_cast<int>(kind) + 1));
     ShowLevels("", level, levels.steps);
     if (levels.cost.IsEmpty()) return {1, 1};
@@ -232,8 +231,7 @@ IdleProgressResultCardContentView::Progress IdleProgressResultCardContentView::R
 
 void IdleProgressResultCardContentView::ShowLevels(const std::string& name, int level, int steps) {
     const std::string word = T("Label/Lvl");
-    subIconText_->SetText(
-        Format("<alpha=#77>{0}{1} {2} ➜ <alpha=#ff>{3} {4}", name, word, level, word, level + steps));
+    subIconText_->SetText(Format("<alpha=#77>{0}{1} {2} ➜ <alpha=#ff>{3} {4}", name, word, level, word, level + steps));
 }
 
 // One card

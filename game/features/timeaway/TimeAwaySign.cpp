@@ -3,6 +3,7 @@
 #include "engine/Frame.h"
 #include "engine/time/Clock.h"
 #include "engine/ui/Registered.h"
+#include "game/lib/Text.h"
 
 namespace game {
 
@@ -12,6 +13,7 @@ void TimeAwaySign::ShowIfItTakesLong(double share) {
     TimeAwaySign* const sign = Instance();
     if (!sign || !sign->screen_) return;
     sign->screen_->SetActive(true);
+    sign->text_->SetText(T("WelcomeBack/Counting"));
     sign->progress_->SetSize(static_cast<float>(share));
     engine::DrawInBetween();
 }

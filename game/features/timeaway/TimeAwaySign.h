@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/ui/Bars.h"
+#include "engine/ui/Label.h"
 #include "game/lib/SceneSingleton.h"
 
 namespace game {
@@ -16,6 +17,7 @@ public:
 
 private:
     engine::Ref<engine::SceneObject> screen_{this, "screen"};
+    engine::Ref<engine::Label> text_{this, "text"};
     engine::Ref<engine::ScrollBar> progress_{this, "progress"};
 };
 

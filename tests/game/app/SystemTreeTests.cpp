@@ -102,14 +102,14 @@ TEST(GameEventsCleanup, EndsEventsAtTheSecondTick) {
         events.CreateEntity()->AddTickEvent(1);
         tree->Execute();
     };
-    const EntityRef<GameEventsEntity> stored = events.CreateEntity(), leap = events.CreateEntity();
-    leap->AddTimeLeapEvent(10, false, {});
+    const EntityRef<GameEventsEntity> stored = events.CreateEntity(), result = events.CreateEntity();
+    result->AddFastforwardResultEvent({}, {}, 10, false, false);
     tick();
     tree->Execute();
     EXPECT_TRUE(stored) << "only ticks count";
     tick();
     EXPECT_FALSE(stored);
-    EXPECT_TRUE(leap) << "its consumer ends it";
+    EXPECT_TRUE(result) << "the player ends it";
 }
 
 class Waits : public testing::Test {

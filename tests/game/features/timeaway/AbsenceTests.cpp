@@ -21,7 +21,8 @@ TEST(JumpTests, OnlyALongUnknownPauseIsAJump) {
     clock.Advance(100);
     EXPECT_FALSE(checker.DidHaveTimeJump()) << "nothing is known before the first look";
     checker.Reset();
-    for (const auto& [seconds, known, isJump] : {std::tuple{9.0, 0.0f, false}, {9.5, 0.0f, true}, {12.0, 12.0f, false}}) {
+    for (const auto& [seconds, known, isJump] :
+         {std::tuple{9.0, 0.0f, false}, {9.5, 0.0f, true}, {12.0, 12.0f, false}}) {
         clock.Advance(seconds);
         checker.IgnoreTimeJumpSeconds(known);
         EXPECT_EQ(checker.DidHaveTimeJump(), isJump) << seconds;

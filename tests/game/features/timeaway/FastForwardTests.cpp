@@ -53,12 +53,12 @@ TEST_F(TimeAway, OnlyGainsOfStoresAreDoubledAndNoStockFallsBelowNothing) {
     GameEntity& building = realm.Shape(other, TerrainType::Grassland);
     building.ReplaceResourceTable({{ResourceType::Wood, 100}, {ResourceType::Food, 10}, {ResourceType::Fruit, 50}});
     const double wood = realm.Stock()[ResourceType::Wood];
-    events.SetFastforwardResultEvent({},
-                                     {{castle, {{ResourceType::Wood, 500}}},
-                                      {other,
-                                       {{ResourceType::Wood, 80}, {ResourceType::Food, -30}, {ResourceType::Fruit, -30}}},
-                                      {{1000, 1000}, {{ResourceType::Wood, 1}}}},
-                                     10, true, false);
+    events.SetFastforwardResultEvent(
+        {},
+        {{castle, {{ResourceType::Wood, 500}}},
+         {other, {{ResourceType::Wood, 80}, {ResourceType::Food, -30}, {ResourceType::Fruit, -30}}},
+         {{1000, 1000}, {{ResourceType::Wood, 1}}}},
+        10, true, false);
     realm.PlayFrames(2);
     EXPECT_FALSE(events.hasFastforwardResultEvent());
     EXPECT_EQ(realm.Stock()[ResourceType::Wood], wood + 1000);
