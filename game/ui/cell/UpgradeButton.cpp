@@ -133,13 +133,14 @@ private:
 const engine::Registered<SelectedCellBuildInfoUpgradeButtonDiffTextView>
     kSelectedCellBuildInfoUpgradeButtonDiffTextView{"SelectedCellBuildInfoUpgradeButtonDiffTextView"};
 
-/// How much of the price is there. Once all of it is, the line goes.
+/// How much of the price is there. The line goes once all of it is, and where there is nothing to pay for.
 class SelectedCellBuildInfoCanPayPercentSliderView final : public SelectedCellBuildInfoObserverView {
 private:
     void UpdateUi(const SelectedGridCellBuildInfo* info) override {
         const float share = info ? EconomyUtils::CanPayPercent(info->BuildCost, info->ResourcesAvailable) : 0;
         slider_->SetSize(share);
-        slider_->Object().SetActive(info && share < 1);
+        constexpr auto kNoMore = IsBuildCommandExecutable_State::MaxLevelReached;
+        slider_->Object().SetActive(info && share < 1 && (info->State & kNoMore) != kNoMore);
     }
     engine::Ref<engine::ScrollBar> slider_{this, "upgrade/payable"};
 };

@@ -42,11 +42,6 @@ const engine::Registered<UpgradeView, UiViewBehaviour> kUpgradeView{"UpgradeView
 
 /// Shows what the panel has for the kind of building on the selected cell.
 class UpgradeViewPanelSwitcher final : public SelectedCellView {
-public:
-    void OnCreated() override {
-        for (const auto& overlay : infoOverlays_) overlay->SetActive(false);
-    }
-
 private:
     using Part = engine::Ref<engine::SceneObject>;
 
@@ -94,7 +89,6 @@ private:
         university_{this, "university"}, villageCenter_{this, "villageCenter"}, tradingpost_{this, "tradingpost"};
     Part readonlyOverlay_{this, "neutralVillage"};
     Part claimButton_{this, "villageTile"}, claimImage_{this, "villageTile/claim"}, moveImage_{this, "villageTile/move"};
-    engine::RefList<engine::SceneObject> infoOverlays_{this, "infoOverlays", engine::kOptional};
 };
 const engine::Registered<UpgradeViewPanelSwitcher> kUpgradeViewPanelSwitcher{"UpgradeViewPanelSwitcher"};
 

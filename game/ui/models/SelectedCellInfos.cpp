@@ -1,6 +1,7 @@
 // What the panels of the selected cell show: prices, gains and waiting times, worked out before they ask.
 #include "game/app/System.h"
 #include "game/content/LevelTierBoosts.h"
+#include "game/content/Production.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/EntityChangeObserver.h"
 #include "game/entities/GameContext.h"
@@ -126,7 +127,9 @@ private:
         info.NextLevel = nextLevel - 1 + info.Amount;
     }
 
+    /// Nothing for buildings that make nothing.
     ResourceList Production(const GameEntity& cell, BuildingType type, int level) const {
+        if (BalanceTools::ProducedResource(type) == ResourceType::Count) return {};
         try {
             return BalanceTools::BuildingProductionWithAllBoosts(contexts_, type, level,
                                                                  GridEntityExt::GetCellPosition(cell));

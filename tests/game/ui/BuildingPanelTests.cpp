@@ -1,0 +1,191 @@
+#include <cstdlib>
+#include <filesystem>
+
+#include "engine/render/Renderer.h"
+#include "engine/storage/Files.h"
+#include "game/content/Production.h"
+#include "game/devtools/Kingdom.h"
+#include "game/entities/ContextsExt.h"
+#include "game/entities/ViewModelContext.h"
+#include "game/features/transport/TransportCapacity.h"
+#include "game/lib/BuildingTypeTools.h"
+#include "game/lib/NumberExt.h"
+#include "game/ui/UiController.h"
+#include "game/ui/cell/UpgradeTargets.h"
+#include "tests/Allocations.h"
+#include "tests/engine/ui/InterfaceFixture.h"
+#include "tests/engine/ui/Misplaced.h"
+#include "tests/game/Realm.h"
+
+namespace game {
+namespace {
+
+using namespace engine;
+using enum BuildingType;
+
+/// A kingdom with every kind of building, and the panel of the one that is selected.
+class BuildingPanel : public InterfaceFixture {
+protected:
+    void SetUp() override {
+        InterfaceFixture::SetUp();
+        realm = std::make_unique<Realm>(kMap);
+        Contexts::SetSharedInstance({std::shared_ptr<void>(), &realm->contexts});
+        Kingdom::Found(realm->contexts, 110);
+        realm->Play(0.3f);
+        Template::Read("test.ui", "Test: Area + Canvas + AdjustCanvasToWideScreen + UiController\n  views: Area\n");
+        ui = Template::Instantiate("Test")->Get<UiController>();
+        RunFrame();
+    }
+    void TearDown() override {
+        InterfaceFixture::TearDown();
+        Contexts::SetSharedInstance(nullptr);
+        realm.reset();
+        EXPECT_THAT(errors, testing::ElementsAre());
+    }
+
+    void Wait(int frames = 3) {
+        for (int i = 0; i < frames; ++i) {
+            realm->PlayFrames(1);
+            RunFrame();
+        }
+    }
+    void Select(const GameEntity& cell) {
+        realm->contexts.input->ReplaceSelectedGridCell(GridEntityExt::GetCellPosition(cell));
+        ui->ShowUpgradeView(0);
+        Wait();
+    }
+    /// One building of each kind.
+    std::vector<GameEntity*> Kinds() {
+        OrderedMap<BuildingType, GameEntity*> kinds;
+        for (GameEntity* cell : GameContextExt::GetTotalLandGroup(*realm->contexts.game)->GetEntities())
+            if (cell->building().Data != Settlement) kinds[cell->building().Data] = cell;
+        std::vector<GameEntity*> found;
+        for (const auto& [kind, cell] : kinds) found.push_back(cell);
+        return found;
+    }
+    GameEntity& Of(BuildingType type) {
+        for (GameEntity* cell : Kinds())
+            if (BuildingTypeTools::RemapBuildingVariants(cell->building().Data) == type) return *cell;
+        throw std::runtime_error("no " + ToString(type));
+    }
+    SceneObject& Panel() { return ui->UpgradeView->Object(); }
+    Button& UpgradeButton() { return *Panel().Find("body/content/pages/UpgradePage/UpgradeRow/upgrade")->Get<Button>(); }
+    const SelectedGridCellBuildInfo& Info() {
+        return realm->contexts.viewModel->GetGroup(ViewModelMatcher::SelectedGridCellBuildInfo)
+            ->GetSingleEntity()
+            ->selectedGridCellBuildInfo();
+    }
+    int Orders() { return realm->contexts.input->GetGroup(InputMatcher::BuildInputCommand)->count(); }
+
+    static constexpr int kMap = 4;
+    std::unique_ptr<Realm> realm;
+    UiController* ui = nullptr;
+};
+
+/// Every panel fits every window. With WAINWRIGHT_PICTURES=FOLDER the pictures are kept, for the eye.
+TEST_F(BuildingPanel, ShowsEachKindOfBuilding) {
+    const char* folder = std::getenv("WAINWRIGHT_PICTURES");
+    for (const BuildingType type :
+         {Farm, Bakery, FoodStore, Castle, University, Academy, VillageCenter, Bridge, Tunnel, TradingPost}) {
+        Select(Of(type));
+        for (const auto& [width, height] : {std::pair{720, 1280}, {1280, 720}, {540, 1200}}) {
+            Window::Main().Resize(width, height);
+            for (int i = 0; i < 3; ++i) RunFrame();
+            EXPECT_THAT(Misplaced(Panel()), testing::ElementsAre()) << NameOf(type) << " at " << width;
+            const std::string file = "panel-" + ToString(type) + "-" + std::to_string(width) + ".png";
+            if (folder) SavePng(Renderer::TakePicture(), std::filesystem::path(folder) / file);
+        }
+    }
+}
+
+TEST_F(BuildingPanel, KeepsItsPromises) {
+    int upgraded = 0;
+    for (GameEntity* cell : Kinds()) {
+        Select(*cell);
+        const BuildingType type = cell->building().Data;
+        const std::string name(NameOf(type));
+        if (!UpgradeButton().IsInteractable()) continue;
+        const int nextLevel = Info().NextLevel;
+        const ResourceType good = BalanceTools::ProducedResource(type);
+        const double production = Info().ProductionBoostNew[good], capacity = Info().TransportCapacityNew;
+        UpgradeButton().OnSubmit();
+        Wait();
+        ++upgraded;
+        ASSERT_EQ(cell->level().Data, nextLevel) << name;
+        if (good != ResourceType::Count) {
+            EXPECT_DOUBLE_EQ(cell->resourceProducer().AmountPerSecond[good], production) << name;
+        } else {
+            EXPECT_DOUBLE_EQ(Info().TransportCapacityOld, capacity) << name;
+        }
+    }
+    EXPECT_GT(upgraded, 20);
+}
+
+/// Between what the player saw and his tap the world may have changed.
+TEST_F(BuildingPanel, OrdersOnlyWhatItShows) {
+    GameEntity& farm = Of(Farm);
+    Select(farm);
+    UpgradeButton().OnSubmit();
+    UpgradeButton().OnSubmit();
+    EXPECT_EQ(Orders(), 1) << "two taps in a frame";
+    Wait();
+
+    farm.ReplaceBuilding(Bakery);
+    UpgradeButton().OnSubmit();
+    EXPECT_EQ(Orders(), 0) << "another building stands there now";
+    farm.ReplaceBuilding(Farm);
+    Select(Of(Bakery));
+    realm->contexts.input->ReplaceSelectedGridCell(GridEntityExt::GetCellPosition(farm));
+    UpgradeButton().OnSubmit();
+    EXPECT_EQ(Orders(), 0) << "the price of the cell before is still shown";
+    Wait();
+    farm.RemoveBuilding();
+    UpgradeButton().OnSubmit();
+    EXPECT_EQ(Orders(), 0);
+}
+
+TEST_F(BuildingPanel, UpgradesByTheChosenAmountAndOpensTheRowWhenHeld) {
+    realm->contexts.gameMetaState->ReplaceQuestCompletedState({"NQ_END"});
+    GameEntity& farm = Of(Farm);
+    const int level = farm.level().Data;
+    Select(farm);
+    Panel().Find("body/content/pages/UpgradePage/UpgradeRow/amount")->Get<Button>()->OnSubmit();
+    Wait();
+    EXPECT_EQ(Info().Amount, 10);
+    UpgradeButton().OnSubmit();
+    Wait();
+    EXPECT_EQ(farm.level().Data, level + 10);
+
+    SceneObject* row = Panel().Find("body/content/pages/UpgradePage/levels");
+    EXPECT_FALSE(row->IsActive());
+    Play("hold UpgradeRow/upgrade 0.5");
+    EXPECT_TRUE(row->IsActive());
+    EXPECT_EQ(farm.level().Data, level + 10) << "a long press is no tap";
+    Play("tap slot/button");
+    Wait();
+    EXPECT_GT(farm.level().Data, level + 10);
+    EXPECT_TRUE(row->IsActive()) << "for the next one";
+}
+
+TEST_F(BuildingPanel, CostsNothingWhileNothingChanges) {
+    Select(Of(FoodStore));
+    Wait(30);
+    for (int i = 0; i < 120; ++i) RunFrame();
+    EXPECT_LE(CountAllocations([] { RunFrame(); }), 0);
+}
+
+TEST(UpgradeTargets, AreTheMostUsefulLevels) {
+    using testing::ElementsAre;
+    constexpr int kAny = 1'000'000;
+    EXPECT_THAT(UpgradeTargets::Choose(Farm, 7, 30, kAny), ElementsAre(3, 13, 18, 43));
+    EXPECT_THAT(UpgradeTargets::Choose(Farm, 7, 0, kAny), ElementsAre(3, 13, 18, 43));
+    EXPECT_THAT(UpgradeTargets::Choose(Farm, 7, 30, 12), ElementsAre(3));
+    EXPECT_THAT(UpgradeTargets::Choose(Farm, 7, 30, 7), ElementsAre());
+    EXPECT_THAT(UpgradeTargets::Choose(Farm, 60, 450, kAny), ElementsAre(140, 240, 340, 440)) << "all can be paid";
+    const GameContent content;
+    EXPECT_THAT(UpgradeTargets::Choose(TradingPost, 1, 0, 1), ElementsAre());
+    EXPECT_THAT(UpgradeTargets::Choose(University, 100, 50, kAny), ElementsAre(5, 10, 25, 50));
+}
+
+}  // namespace
+}  // namespace game
