@@ -7,7 +7,6 @@
 #include "engine/ui/Picture.h"
 #include "engine/ui/Registered.h"
 #include "engine/ui/Selectable.h"
-#include "game/app/GameClock.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
@@ -55,7 +54,6 @@ public:
         storageButton_->Object().SetActive(stores);
         if (!cell->hasResourceProducer() || !cell->hasResourceTable()) return;
         ShowProduct(*cell);
-        ShowCycle(*cell);
         if (stores) ShowStock(*cell);
     }
 
@@ -76,20 +74,6 @@ private:
         }
         lastCell_ = &cell;
         lastPerCycle_ = perCycle;
-    }
-
-    /// Too short a cycle is no movement that one could follow: the bar stays full.
-    void ShowCycle(const GameEntity& cell) {
-        constexpr float kShortest = 0.35f;
-        const bool isRunning = cell.hasTimestamp();
-        tapSign_->SetActive(!isRunning && !cell.isResourceProducerAutoStart());
-        if (!isRunning) {
-            cycle_->SetSize(0);
-        } else if (cell.resourceProducer().CycleTime <= kShortest) {
-            cycle_->SetSize(1);
-        } else {
-            cycle_->SetSize(GameClock::Progress(cell.timestamp(), Contexts::sharedInstance().game->currentTime()));
-        }
     }
 
     void ShowStock(const GameEntity& cell) {
@@ -153,8 +137,8 @@ private:
 
     engine::Ref<engine::Button> cycleButton_{this, "output"}, storageButton_{this, "output/collect"};
     engine::Ref<engine::Picture> icon_{this, "output/good"};
-    engine::Ref<engine::SceneObject> tapSign_{this, "output/tap"}, full_{this, "output/collect/full"};
-    engine::Ref<engine::ScrollBar> cycle_{this, "output/cycle"}, fullness_{this, "output/collect/fullness"};
+    engine::Ref<engine::SceneObject> full_{this, "output/collect/full"};
+    engine::Ref<engine::ScrollBar> fullness_{this, "output/collect/fullness"};
     engine::Ref<engine::Box> cycleFill_{this, "output/cycle/fill"};
     engine::Ref<engine::Label> storageText_{this, "output/collect/label"};
     EntityRef<GameEntity> lastCell_;

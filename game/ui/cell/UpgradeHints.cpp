@@ -7,8 +7,8 @@
 #include "game/entities/GameMetaStateContext.h"
 #include "game/features/meta/PrestigeExtension.h"
 #include "game/lib/Text.h"
-#include "game/ui/Toast.h"
 #include "game/ui/cell/SelectedCellBuildInfoObserverView.h"
+#include "game/ui/info/GenericMessagePopup.h"
 
 namespace game {
 namespace {
@@ -62,7 +62,7 @@ bool EtaTooHighView::IsWanted() const {
 void EtaTooHighView::IncreaseHintCount() { Increase(kOffered); }
 
 void EtaTooHighView::Click() {
-    Toast::Show(T("Tutorial/EtaTooHigh"), "clock");
+    if (auto* popup = GenericMessagePopup::Instance()) popup->EnqueueMessage("", T("Tutorial/EtaTooHigh"));
     Increase(kOpened);
     Object().SetActive(false);
 }

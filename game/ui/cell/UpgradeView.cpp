@@ -8,6 +8,7 @@
 #include "game/entities/ViewModelContext.h"
 #include "game/features/map/GameRules.h"
 #include "game/lib/BuildingTypeTools.h"
+#include "game/ui/UiController.h"
 #include "game/ui/ViewModelTools.h"
 #include "game/ui/cell/SelectedCellObserverView.h"
 
@@ -77,7 +78,8 @@ private:
         const ViewModelEntity* model = ViewModelTools::GetViewModel(cell);
         const bool canClaim = cell.isPlayerOwned() && model && model->hasActionableCellInfo() &&
                               model->actionableCellInfo().CanClaimForFreeVillage;
-        const bool canMove = cell.isPlayerOwned() && !canClaim &&
+        const UiController* ui = UiController::Instance();
+        const bool canMove = ui && ui->VillageTileSwapView && cell.isPlayerOwned() && !canClaim &&
                              CellStateTools::HasAllCellStateFlags(cell, CellStates::AffectedByVillage);
         claimButton_->SetActive(canClaim || canMove);
         claimImage_->SetActive(canClaim);

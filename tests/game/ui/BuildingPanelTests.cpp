@@ -90,7 +90,7 @@ TEST_F(BuildingPanel, ShowsEachKindOfBuilding) {
         Select(Of(type));
         for (const auto& [width, height] : {std::pair{720, 1280}, {1280, 720}, {540, 1200}}) {
             Window::Main().Resize(width, height);
-            for (int i = 0; i < 3; ++i) RunFrame();
+            for (int i = 0; i < 4; ++i) RunFrame();
             EXPECT_THAT(Misplaced(Panel()), testing::ElementsAre()) << NameOf(type) << " at " << width;
             const std::string file = "panel-" + ToString(type) + "-" + std::to_string(width) + ".png";
             if (folder) SavePng(Renderer::TakePicture(), std::filesystem::path(folder) / file);
