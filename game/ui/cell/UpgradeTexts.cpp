@@ -134,7 +134,9 @@ std::string ProducerGain(Contexts& contexts, const GameEntity& cell, const Info&
 
 std::string Times(double factor) { return "x" + NumberExt::ToIdleNumShort(factor); }
 
+/// Nothing where the content knows no higher level.
 std::string TransportGain(const Info& info) {
+    if (info.TransportCapacityNew <= info.TransportCapacityOld) return "";
     const bool isSchool = info.Type == BuildingType::University || info.Type == BuildingType::Academy;
     if (UpgradeTargets::ReachesTier(info) && info.Amount == 1 && !isSchool) {
         const auto factor = [&info](int level) {
@@ -143,8 +145,7 @@ std::string TransportGain(const Info& info) {
         return Times(factor(info.NextLevel) / factor(info.Level)) + "!";
     }
     const std::string gain = "+" + PerSecond(info.TransportCapacityNew - info.TransportCapacityOld);
-    const bool grows = info.TransportCapacityOld > 0 && info.TransportCapacityNew > info.TransportCapacityOld;
-    return isSchool && grows ? Times(info.TransportCapacityNew / info.TransportCapacityOld) + " (" + gain + ")" : gain;
+    return isSchool && info.TransportCapacityOld > 0 ? Times(info.TransportCapacityNew / info.TransportCapacityOld) + " (" + gain + ")" : gain;
 }
 
 std::string ConnectorGain(const Info& info) {

@@ -88,6 +88,7 @@ TEST_F(BuildingPanel, ShowsEachKindOfBuilding) {
     for (const BuildingType type :
          {Farm, Bakery, FoodStore, Castle, University, Academy, VillageCenter, Bridge, Tunnel, TradingPost}) {
         Select(Of(type));
+        for (int i = 0; i < 20 && type == Farm; ++i) RunFrame();  // it comes up
         for (const auto& [width, height] : {std::pair{720, 1280}, {1280, 720}, {540, 1200}}) {
             Window::Main().Resize(width, height);
             for (int i = 0; i < 4; ++i) RunFrame();
