@@ -117,6 +117,8 @@ void WriteOnOwnThread(const Job& job) {
         if (json.empty()) return main.Enqueue([problem] { Fail(problem); });
         main.Enqueue([job, save = SaveText::Pack(std::move(json))] { Store(job, save); });
     });
+    // A run that must be repeatable always stands still for one frame.
+    if (engine::Clock::Main().IsDrivenByHand()) writer.reset();
 }
 
 bool WriteNow(const Job& job) {

@@ -24,9 +24,12 @@ private:
 
     static bool CanBeAutomated(const GameEntity& cell) {
         const bool isProducer = cell.hasResourceProducer() && cell.hasBuilding() && cell.hasLevel();
-        const bool isAutomated =
-            cell.isResourceProducerAutoStart() || (cell.hasConstruction() && cell.construction().TurnOnAutomation);
-        return isProducer && !isAutomated && BalanceTools::BuildingProductionAutomationVisible(cell.level().Data);
+        if (!isProducer || cell.isResourceProducerAutoStart()) return false;
+        if (cell.hasConstruction()) {
+            const Construction& work = cell.construction();
+            if (work.TurnOnAutomation || work.Type != cell.building().Data) return false;
+        }
+        return BalanceTools::BuildingProductionAutomationVisible(cell.level().Data);
     }
 
     void Buy(GameEntity& cell) {

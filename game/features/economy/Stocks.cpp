@@ -118,8 +118,9 @@ void EconomyUtils::AddOrExtendConstruction(GameEntity& cell, const ResourceList&
     Construction& work = cell.construction();
     work.ResourcesNeeded.AddResources(cost);
     work.ResourcesLeft.AddResources(cost);
+    // What is bought besides an upgrade does not take it back.
+    work.Level = work.Type == type ? std::max(work.Level, newLevel) : newLevel;
     work.Type = type;
-    work.Level = newLevel;
     work.CurrentResource = ResourceType::Count;
     work.TurnOnAutomation |= turnOnAutomation;
     work.TurnOnCollection |= turnOnCollection;

@@ -23,7 +23,11 @@ private:
 
     static bool CanHaveIt(const GameEntity& cell) {
         if (!cell.hasResourceProducer() || !cell.hasBuilding() || !cell.hasLevel()) return false;
-        if (cell.hasConstruction() && cell.construction().TurnOnCollection) return false;
+        if (cell.isResourceCollectorTarget()) return false;
+        if (cell.hasConstruction()) {
+            const Construction& work = cell.construction();
+            if (work.TurnOnCollection || work.Type != cell.building().Data) return false;
+        }
         return BalanceTools::BuildingCollectionAutomationVisible(cell.level().Data);
     }
 

@@ -15,6 +15,7 @@ namespace game {
 namespace {
 
 constexpr double kLongestSolve = 15;  // seconds of this thread alone
+constexpr int kMostReports = 10;
 constexpr float kLargestExtraScale = 100, kExtraScaleUnit = 7.1f;
 constexpr int kRounds = 5, kAttemptsInARound = 10, kMoreIterations = 2500;
 
@@ -27,20 +28,30 @@ EconomyResolver::EconomyResolver(Contexts& contexts, std::stop_token stop)
       stop_(stop),
       builder_(contexts),
       runner_([this](const std::string& line) { lpOutputMessage_ += line + "\n"; },
-              [this](const std::string& line, bool) { lpOutputMessage_ += line + "\n"; }, stop) {}
+              [this](const std::string& line, bool) {
+                  lpOutputMessage_ += line + "\n";
+                  hadTrouble_ = true;
+              },
+              stop) {}
 
 void EconomyResolver::LastSuccessfulExtraScale(float scale) {
     lastSuccessfulExtraScale_ = std::isfinite(scale) ? std::clamp(scale, 1.0f, kLargestExtraScale) : 1;
 }
 
-void EconomyResolver::Report(const char* problem) const {
-    Logger::Error(std::string("Solve error ") + problem + "\n" + lpOutputMessage_);
+void EconomyResolver::Report(const char* problem) {
+    std::string text = std::string("Solve error ") + problem;
+    if (reports_ < kMostReports) {
+        ++reports_;
+        text += "\n" + lpOutputMessage_;
+    }
+    Logger::Error(text);
 }
 
 bool EconomyResolver::Do(bool maximumProductionSurplus, float intervalSeconds, HexCoord overloadTestTarget) {
     const double began = engine::Stopwatch::ThreadProcessorSeconds();
     Result.Clear();
     lpOutputMessage_.clear();
+    hadTrouble_ = false;
     try {
         Result.Success = maximumProductionSurplus ? SolveForTimeAway(intervalSeconds)
                                                   : SolveForGame(intervalSeconds, overloadTestTarget);
@@ -58,8 +69,11 @@ bool EconomyResolver::Do(bool maximumProductionSurplus, float intervalSeconds, H
         lpOutputMessage_ += error.what();
         Report("CartSchedError");
     }
-    // The solver sums up only what was slow or needed several tries.
-    if (lpOutputMessage_.find("LP(") != std::string::npos) Logger::Debug(lpOutputMessage_);
+    if (lpOutputMessage_.find("fatal") != std::string::npos) {
+        Report("LPError");
+    } else if (hadTrouble_) {
+        Logger::Debug(lpOutputMessage_);
+    }
     return true;
 }
 

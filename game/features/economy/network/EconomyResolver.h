@@ -32,8 +32,8 @@ public:
     void LastSuccessfulExtraScale(float scale);
 
 private:
-    /// Tells the log what the solver said.
-    void Report(const char* problem) const;
+    /// Tells the log what went wrong and, the first few times, all that the solver said.
+    void Report(const char* problem);
 
     bool SolveForGame(float intervalSeconds, HexCoord overloadTestTarget);
     bool SolveForTimeAway(float intervalSeconds);
@@ -46,6 +46,8 @@ private:
     NetworkBuilder builder_;
     LinearProgram linearProgram_;
     std::string lpOutputMessage_;  // what the solver said in this solve
+    bool hadTrouble_ = false;      // whether any of its tries failed
+    int reports_ = 0;              // with all that the solver said
     ClpRunner runner_;
     float lastSuccessfulExtraScale_ = 1;
     int lastMaxIterations_ = 5000;

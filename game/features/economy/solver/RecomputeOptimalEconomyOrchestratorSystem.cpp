@@ -16,6 +16,7 @@
 #include "game/lib/Logger.h"
 #include "game/lib/MainThreadDispatcher.h"
 #include "game/lib/Text.h"
+#include "game/persistence/SaveGame.h"
 
 namespace game {
 namespace {
@@ -29,7 +30,10 @@ constexpr double kWaitSeconds = 0.1;
 RecomputeOptimalEconomyOrchestratorSystem::RecomputeOptimalEconomyOrchestratorSystem(Contexts& contexts)
     : contexts_(contexts),
       loading_(contexts.gameEvents->GetGroup(GameEventsMatcher::GameLoadedEvent)
-                   ->OnEntityAdded.Subscribe([this](GameEventsEntity&, int, void*) { isInitialSchedule_ = true; })) {}
+                   ->OnEntityAdded.Subscribe([this](GameEventsEntity& event, auto&&...) {
+                       contexts_.appState->ReplaceSolverStats(event.gameLoadedEvent().Data->LastUsedLpScale);
+                       isInitialSchedule_ = true;
+                   })) {}
 
 RecomputeOptimalEconomyOrchestratorSystem::~RecomputeOptimalEconomyOrchestratorSystem() = default;
 

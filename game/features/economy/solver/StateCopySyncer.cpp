@@ -124,6 +124,7 @@ void StateCopySyncer::UpdateGrids() {
     if (cellsChanged_ && copy_.game->hasTerrainData()) TerrainTools::CreateTerrainGridsFromEntities(*copy_.game);
     cellsChanged_ = false;
 
+    if (copy_.cache->hasVillageToolsCache()) copy_.cache->villageToolsCache().ClosestVillageCenter.clear();
     CacheContext& cache = *source_.cache;
     const int version = cache.hasPathCacheVersion() ? cache.pathCacheVersion().Version : 0;
     if (std::exchange(pathCacheVersion_, version) != version) PathCacheExt::ClearPathCache(*copy_.cache);

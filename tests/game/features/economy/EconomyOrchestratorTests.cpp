@@ -5,6 +5,8 @@
 #include "game/features/economy/network/EconomyResult.h"
 #include "game/features/economy/solver/StateCopySyncer.h"
 #include "game/features/map/CellRules.h"
+#include "game/features/villages/VillageTools.h"
+#include "game/persistence/SaveGame.h"
 #include "tests/game/Realm.h"
 #include "tests/game/features/economy/Kingdom.h"
 
@@ -96,6 +98,20 @@ TEST(EconomyOrchestratorTests, ANewSolveIsAskedForWhenFlowsMayChange) {
     EXPECT_EQ(asksAfter([&] { CellStateTools::RemoveCellStateFlags(producer, kTarget); }), 1);
 }
 
+TEST(EconomyOrchestratorTests, TheSolverBeginsWithTheScaleOfTheSave) {
+    Realm realm;
+    BuildRandomKingdom(realm, 10, 3);
+    for (const auto& [saved, used] : {std::pair{3.0f, 3.0f}, {0.5f, 1.0f}, {INFINITY, 1.0f}, {1e9f, 100.0f}}) {
+        auto save = std::make_shared<SaveGame>();
+        save->LastUsedLpScale = saved;
+        GameEventsEntity* loaded = realm.contexts.gameEvents->CreateEntity();
+        loaded->AddGameLoadedEvent(save);
+        realm.contexts.resourceCollectors->isResourceCollectionScheduleDirty(true);
+        realm.PlayFrames(3);
+        EXPECT_EQ(realm.contexts.appState->solverStats().LastUsedSolverScale, used) << saved;
+    }
+}
+
 TEST(EconomyOrchestratorTests, TheSolverSeesTheGameAsItIs) {
     Realm realm;
     BuildRandomKingdom(realm, 30, 5);
@@ -134,9 +150,14 @@ TEST(EconomyOrchestratorTests, TheSolverSeesTheGameAsItIs) {
     cart->AddResourceCollector(HexCoord::Zero, 0, {}, {}, -1);
     GameEntity& farm = realm.Shape(GridEntityExt::GetCastlePos(game) + HexCoord{1, 0}, TerrainType::Grassland);
     farm.AddBuilding(BuildingType::Farm);
+    const GameEntity& twin = *GridEntityExt::GetGridEntity(*copy.game, GridEntityExt::GetCellPosition(farm));
+    EXPECT_EQ(VillageTools::FindNearestVillageCenter(copy, twin), nullptr);
+    realm.Shape(GridEntityExt::GetCastlePos(game) + HexCoord{3, 0}, TerrainType::Grassland)
+        .AddBuilding(BuildingType::VillageCenter);
     realm.Play(3);
     expectTheSame();
     EXPECT_EQ(countBoosts(), boosts);
+    EXPECT_TRUE(VillageTools::FindNearestVillageCenter(copy, twin));
 }
 
 }  // namespace

@@ -35,5 +35,32 @@ TEST(ProductionAutomationTests, ABuildingIsAutomatedOnceAndForAPrice) {
     EXPECT_FALSE(cell.hasConstruction()) << "it is automatic already";
 }
 
+TEST(ProductionAutomationTests, WhatIsBeingBuiltStaysSo) {
+    Realm realm;
+    const HexCoord place = GridEntityExt::GetCellPosition(realm.Castle()) + HexCoord{1, 0};
+    GameEntity& cell = realm.Shape(place, TerrainType::Forest);
+    const auto begin = [&] {
+        if (cell.hasConstruction()) cell.RemoveConstruction();
+        realm.contexts.gameEvents->CreateEntity()->AddBuildEvent(BuildingType::Woodcutter, place, 1, false);
+        realm.PlayFrames(2);
+        realm.FillTheStores();
+    };
+    begin();
+    realm.Order(place, BuildingType::Woodcutter);
+    realm.contexts.input->CreateEntity()->AddBuyProductionAutomationInputCommand(place);
+    realm.Play(60);
+    EXPECT_FALSE(cell.hasConstruction());
+    EXPECT_TRUE(cell.isResourceProducerAutoStart());
+    EXPECT_EQ(cell.level().Data, 2) << "an upgrade ordered in the same frame";
+
+    cell.isResourceProducerAutoStart(false);
+    begin();
+    cell.AddConstruction(BuildingType::Farm, 1, {{ResourceType::Food, 1e40}}, {{ResourceType::Food, 1e40}}, {},
+                         ResourceType::Count, false, false);
+    realm.contexts.input->CreateEntity()->AddBuyProductionAutomationInputCommand(place);
+    realm.PlayFrames(2);
+    EXPECT_EQ(cell.construction().Type, BuildingType::Farm) << "that takes the place of the old building";
+}
+
 }  // namespace
 }  // namespace game
