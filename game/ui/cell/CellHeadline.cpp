@@ -43,10 +43,17 @@ private:
     void ShowColor(BuildingType type) {
         std::string_view name = "town";
         switch (BuildingTypeTools::GetResourceGroup(type)) {
-            case ResourceType::Food: name = "food"; break;
-            case ResourceType::Wood: name = "material"; break;
-            case ResourceType::Science: name = "science"; break;
-            default: break;
+            case ResourceType::Food:
+                name = "food";
+                break;
+            case ResourceType::Wood:
+                name = "material";
+                break;
+            case ResourceType::Science:
+                name = "science";
+                break;
+            default:
+                break;
         }
         engine::Color color;
         if (engine::FromText(name, color)) sheet_->SetAccent(color);

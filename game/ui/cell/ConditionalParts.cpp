@@ -32,7 +32,8 @@ public:
 
 private:
     void Show(GameEntity* cell) override {
-        const bool hasHelp = GridEntityExt::GetBuildingType(cell) == BuildingType::VillageCenter && cell->isPlayerOwned();
+        const bool hasHelp =
+            GridEntityExt::GetBuildingType(cell) == BuildingType::VillageCenter && cell->isPlayerOwned();
         text_->SetText(hasHelp ? T("Help/Building/VillageCenter") : "");
         if (!hasHelp) button_->SetOn(false);
         button_->Object().SetActive(hasHelp);

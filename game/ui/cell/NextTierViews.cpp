@@ -173,7 +173,7 @@ private:
     }
     engine::Ref<engine::SceneObject> collector_{this, "collector"}, connector_{this, "connector"};
 };
-const engine::Registered<SelectedCellBuildInfoTransportOverviewSwitcher> kSelectedCellBuildInfoTransportOverviewSwitcher{
-    "SelectedCellBuildInfoTransportOverviewSwitcher"};
+const engine::Registered<SelectedCellBuildInfoTransportOverviewSwitcher>
+    kSelectedCellBuildInfoTransportOverviewSwitcher{"SelectedCellBuildInfoTransportOverviewSwitcher"};
 
 }  // namespace game

@@ -62,7 +62,8 @@ private:
 
     static bool CanOrder(BuildingType type) {
         using State = IsBuildCommandExecutable_State;
-        const State state = Contexts::sharedInstance().input->isBuildCommandExecutable().IsExecutable.ValueOr(type, State{});
+        const State state =
+            Contexts::sharedInstance().input->isBuildCommandExecutable().IsExecutable.ValueOr(type, State{});
         return state == State::OccupiedWithOtherBuilding || (state & State::Executable) == State::Executable;
     }
 

@@ -87,7 +87,7 @@ private:
 
     engine::Ref<EtaTooHighView> view_{this, "wait"};
 };
-const engine::Registered<SelectedCellBuildInfoEtaTooHighViewController>
-    kSelectedCellBuildInfoEtaTooHighViewController{"SelectedCellBuildInfoEtaTooHighViewController"};
+const engine::Registered<SelectedCellBuildInfoEtaTooHighViewController> kSelectedCellBuildInfoEtaTooHighViewController{
+    "SelectedCellBuildInfoEtaTooHighViewController"};
 
 }  // namespace game

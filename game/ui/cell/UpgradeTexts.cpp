@@ -94,7 +94,8 @@ std::string PerSecond(double amount) { return NumberExt::ToIdleNum(amount) + T("
 void AppendGovernorPower(const Info& info, const std::vector<float>& powers, std::string& text) {
     const auto isKnown = [&powers](int level) { return level >= 1 && level <= static_cast<int>(powers.size()); };
     if (!isKnown(info.Level) || !isKnown(info.NextLevel)) return;
-    const float now = powers[static_cast<size_t>(info.Level - 1)], then = powers[static_cast<size_t>(info.NextLevel - 1)];
+    const float now = powers[static_cast<size_t>(info.Level - 1)],
+                then = powers[static_cast<size_t>(info.NextLevel - 1)];
     if (now >= then) return;
     if (!text.empty()) text += "<br>";
     text += T("Governor/Trait/Effect") + Format(" +{0:F2}x ", then - now);
@@ -145,11 +146,14 @@ std::string TransportGain(const Info& info) {
         return Times(factor(info.NextLevel) / factor(info.Level)) + "!";
     }
     const std::string gain = "+" + PerSecond(info.TransportCapacityNew - info.TransportCapacityOld);
-    return isSchool && info.TransportCapacityOld > 0 ? Times(info.TransportCapacityNew / info.TransportCapacityOld) + " (" + gain + ")" : gain;
+    return isSchool && info.TransportCapacityOld > 0
+               ? Times(info.TransportCapacityNew / info.TransportCapacityOld) + " (" + gain + ")"
+               : gain;
 }
 
 std::string ConnectorGain(const Info& info) {
-    if (!UpgradeTargets::ReachesTier(info) || info.Amount != 1) return PerSecond(info.TransportCapacityNew - info.TransportCapacityOld);
+    if (!UpgradeTargets::ReachesTier(info) || info.Amount != 1)
+        return PerSecond(info.TransportCapacityNew - info.TransportCapacityOld);
     const auto factor = [&info](int level) {
         return BalanceTools::LandConnectorCapacityMultiplierFromLevelTierBoosts(info.Type, level);
     };

@@ -50,7 +50,8 @@ private:
         const BuildingType type = GridEntityExt::GetBuildingType(cell);
         if (type == BuildingType::Count) return;
         if (const Part* wanted = PartOf(type)) {
-            for (const Part* part : {&production_, &transport_, &levelUnlock_, &university_, &villageCenter_, &tradingpost_})
+            for (const Part* part :
+                 {&production_, &transport_, &levelUnlock_, &university_, &villageCenter_, &tradingpost_})
                 (*part)->SetActive(part == wanted);
             view_->Offer(UpgradeView::Tab::Transport, wanted == &production_);
             view_->Offer(UpgradeView::Tab::Trade, wanted == &villageCenter_);
@@ -90,7 +91,8 @@ private:
     Part production_{this, "production"}, transport_{this, "transport"}, levelUnlock_{this, "levelUnlock"},
         university_{this, "university"}, villageCenter_{this, "villageCenter"}, tradingpost_{this, "tradingpost"};
     Part readonlyOverlay_{this, "neutralVillage"};
-    Part claimButton_{this, "villageTile"}, claimImage_{this, "villageTile/claim"}, moveImage_{this, "villageTile/move"};
+    Part claimButton_{this, "villageTile"}, claimImage_{this, "villageTile/claim"},
+        moveImage_{this, "villageTile/move"};
 };
 const engine::Registered<UpgradeViewPanelSwitcher> kUpgradeViewPanelSwitcher{"UpgradeViewPanelSwitcher"};
 

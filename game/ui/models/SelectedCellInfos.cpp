@@ -121,8 +121,7 @@ private:
             info.Amount = contexts_.input->isBuildCommandExecutable().Amount;
             if (info.Amount == kAsManyAsPossible) info.Amount = info.MaxUpgrade;
             // At the highest level the next one is shown all the same, with what it waits for.
-            info.Amount =
-                std::max(BalanceTools::GetPurchasableLevels(info.Type, nextLevel, info.Amount, contexts_), 1);
+            info.Amount = std::max(BalanceTools::GetPurchasableLevels(info.Type, nextLevel, info.Amount, contexts_), 1);
         }
         info.NextLevel = nextLevel - 1 + info.Amount;
     }

@@ -69,7 +69,9 @@ protected:
         throw std::runtime_error("no " + ToString(type));
     }
     SceneObject& Panel() { return ui->UpgradeView->Object(); }
-    Button& UpgradeButton() { return *Panel().Find("body/content/pages/UpgradePage/UpgradeRow/upgrade")->Get<Button>(); }
+    Button& UpgradeButton() {
+        return *Panel().Find("body/content/pages/UpgradePage/UpgradeRow/upgrade")->Get<Button>();
+    }
     const SelectedGridCellBuildInfo& Info() {
         return realm->contexts.viewModel->GetGroup(ViewModelMatcher::SelectedGridCellBuildInfo)
             ->GetSingleEntity()
