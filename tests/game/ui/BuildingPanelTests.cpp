@@ -3,6 +3,7 @@
 
 #include "engine/render/Renderer.h"
 #include "engine/storage/Files.h"
+#include "engine/storage/Preferences.h"
 #include "game/content/Production.h"
 #include "game/devtools/Kingdom.h"
 #include "game/entities/ContextsExt.h"
@@ -168,6 +169,44 @@ TEST_F(BuildingPanel, UpgradesByTheChosenAmountAndOpensTheRowWhenHeld) {
     Wait();
     EXPECT_GT(farm.level().Data, level + 10);
     EXPECT_TRUE(row->IsActive()) << "for the next one";
+}
+
+/// Who taps fast learns of the long press, a few times.
+TEST_F(BuildingPanel, TellsOfTheLongPress) {
+    Select(Of(Farm));
+    SceneObject* hint = Panel().Find("body/content/pages/UpgradePage/UpgradeRow/hold");
+    for (int i = 0; i < 30; ++i) RunFrame();
+    for (int run = 0; run < 5; ++run) {
+        for (int tap = 1; tap <= 6; ++tap) {
+            EXPECT_FALSE(hint->IsActive()) << "before tap " << tap;
+            UpgradeButton().OnSubmit();
+            RunFrame();
+        }
+        EXPECT_EQ(hint->IsActive(), run < 4);
+        for (int i = 0; i < 100; ++i) RunFrame();
+        EXPECT_FALSE(hint->IsActive());
+    }
+}
+
+TEST_F(BuildingPanel, ExplainsWhyTheCastleWaits) {
+    Preferences::Main().SetInt("ETATooHighHintCount", 0);
+    Select(Of(Castle));
+    ViewModelEntity* model =
+        realm->contexts.viewModel->GetGroup(ViewModelMatcher::SelectedGridCellBuildInfo)->GetSingleEntity();
+    SceneObject* button = Panel().Find("body/content/pages/UpgradePage/UpgradeRow/wait");
+    const auto isOffered = [&](double eta, double prestige) {
+        realm->contexts.gameMetaState->ReplacePrestige(prestige);
+        model->selectedGridCellBuildInfo().Eta = eta;
+        model->ReplaceSelectedGridCellBuildInfo(model->selectedGridCellBuildInfo());
+        RunFrame();
+        return button->IsActive();
+    };
+    EXPECT_FALSE(isOffered(10'800, 50));
+    EXPECT_TRUE(isOffered(10'800.5, 50));
+    EXPECT_FALSE(isOffered(10'800.5, 100'000));
+    Preferences::Main().SetInt("ETATooHighHintCount", 29);
+    EXPECT_TRUE(isOffered(20'000, 50));
+    EXPECT_FALSE(isOffered(20'000, 50)) << "often enough on this device";
 }
 
 TEST_F(BuildingPanel, CostsNothingWhileNothingChanges) {
