@@ -7,6 +7,7 @@
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Template.h"
 #include "game/devtools/Kingdom.h"
+#include "game/ui/UiViewBehaviour.h"
 #include "game/ui/ViewInterfaces.h"
 #include "tests/game/World.h"
 
@@ -20,6 +21,8 @@ void FrameOver(benchmark::State& state, const char* shown) {
     Contexts::SetSharedInstance({std::shared_ptr<void>(), &world->contexts});
     Kingdom::Found(world->contexts, 60);
     world->Play(40, 0.1f);
+    for (const GameEntity* cell : world->contexts.game->GetGroup(GameMatcher::ResourceConverter)->GetEntities())
+        world->contexts.input->ReplaceSelectedGridCell(GridEntityExt::GetCellPosition(*cell));
     engine::SceneObject* canvas = engine::SceneObject::Create("Canvas");
     canvas->Add<engine::RectTransform>();
     canvas->Add<engine::Canvas>();
@@ -27,6 +30,7 @@ void FrameOver(benchmark::State& state, const char* shown) {
         engine::SceneObject* view = engine::Template::Instantiate(shown, canvas);
         view->SetActive(true);
         if (auto* overview = view->Get<HasCategories>()) overview->ActivateCategory(ResourceType::Food);
+        if (auto* screen = view->Get<UiViewBehaviour>()) screen->OnPreShow();
     }
     for (int i = 0; i < 60; ++i) engine::RunFrame();
     for (auto _ : state) {
@@ -41,6 +45,7 @@ void FrameOver(benchmark::State& state, const char* shown) {
 BENCHMARK_CAPTURE(FrameOver, Nothing, "")->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(FrameOver, MainScreen, "MainScreen")->Unit(benchmark::kMicrosecond);
 BENCHMARK_CAPTURE(FrameOver, ProductionOverview, "ResourceProductionListView")->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(FrameOver, BuildingPanel, "UpgradeView")->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 }  // namespace game

@@ -120,16 +120,4 @@ const engine::Registered<AutomateProductionButtonHiderView> kAutomateProductionB
      {"assignedTransport", &AutomateProductionButtonHiderView::isAssignedTransport},
      {"notConverter", &AutomateProductionButtonHiderView::isNotConverter}}};
 
-/// Shows the part called "target" only for converters.
-class SelectedGridCellShowConverterInputView final : public SelectedCellView {
-private:
-    void Show(GameEntity* cell) override {
-        const BuildingType type = GridEntityExt::GetBuildingType(cell);
-        target_->SetActive(type != BuildingType::Count && cell->hasLevel() && BalanceTools::IsConverter(type));
-    }
-    engine::Ref<engine::SceneObject> target_{this, "target"};
-};
-const engine::Registered<SelectedGridCellShowConverterInputView> kSelectedGridCellShowConverterInputView{
-    "SelectedGridCellShowConverterInputView"};
-
 }  // namespace game

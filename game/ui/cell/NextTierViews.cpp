@@ -8,11 +8,9 @@
 #include "engine/ui/Registered.h"
 #include "game/content/LevelTierBoosts.h"
 #include "game/entities/Contexts.h"
-#include "game/entities/GridEntityExt.h"
 #include "game/features/economy/BoostedProduction.h"
 #include "game/features/economy/LevelTierBoostText.h"
 #include "game/features/economy/network/EconomyNetwork.h"
-#include "game/lib/BuildingTypeTools.h"
 #include "game/lib/MathTools.h"
 #include "game/lib/NumberExt.h"
 #include "game/lib/Text.h"
@@ -112,15 +110,13 @@ const engine::Registered<SelectedCellBuildInfoNextBoostView> kSelectedCellBuildI
 class SelectedCellBuildInfoProducerDetailInfoTextView final : public SelectedCellBuildInfoObserverView {
 private:
     void UpdateUi(const SelectedGridCellBuildInfo* info) override {
-        if (!info) {
-            for (engine::Label* label : {production_.Get(), storage_.Get(), storageDelta_.Get(), transport_.Get()})
-                label->SetText("");
-            return;
-        }
+        const ResourceType good = info ? BalanceTools::ProducedResource(info->Type) : ResourceType::Count;
+        card_->SetActive(good != ResourceType::Count);
+        if (good == ResourceType::Count) return;
+
         constexpr double kAllButAll = 0.99;
         Contexts& contexts = Contexts::sharedInstance();
         const GameEntity& cell = *SelectedCell();
-        const ResourceType good = BalanceTools::ProducedResource(info->Type);
         const std::string sign = Res::ResTypeToRichText(good), perSecond = T("Label/PerSecond");
         const double made = info->ProductionBoostOld[good];
         const EconomyNetworkNode* node = EconomyNetworkNodeExtension::GetNode(cell, contexts);
@@ -131,11 +127,10 @@ private:
         production_->SetText(Explain(contexts, *info, good));
         storage_->SetText(
             cell.hasResourceTable() ? sign + mark + NumberExt::ToIdleNumShort(cell.resourceTable().Amount[good]) : "");
-        const double rest = made - fetched;
-        storageDelta_->SetText(fetched == kAllButAll * made
-                                   ? ""
-                                   : sign + mark + (rest > 0 ? "+" : "-") + NumberExt::ToIdleNumShort(std::abs(rest)) +
-                                         perSecond);
+        const double rest = std::abs(made - fetched);
+        const bool isBalanced = fetched == kAllButAll * made || rest < 1e-6 * made;
+        storageDelta_->SetText(
+            isBalanced ? "" : sign + mark + (isShort ? "+" : "-") + NumberExt::ToIdleNumShort(rest) + perSecond);
         transport_->SetText(sign + mark + NumberExt::ToIdleNum(fetched) + perSecond);
         warning_->SetActive(isShort);
     }
@@ -155,25 +150,11 @@ private:
                sign + NumberExt::ToIdleNum(info.ProductionBoostOld[good]) + perSecond;
     }
 
-    engine::Ref<engine::Label> production_{this, "production"}, storage_{this, "storage"},
-        storageDelta_{this, "storageDelta"}, transport_{this, "transport"};
-    engine::Ref<engine::SceneObject> warning_{this, "warning"};
+    engine::Ref<engine::SceneObject> card_{this, "product"}, warning_{this, "product/warning"};
+    engine::Ref<engine::Label> production_{this, "product/production"}, storage_{this, "product/storage"},
+        storageDelta_{this, "product/storageDelta"}, transport_{this, "product/transport"};
 };
 const engine::Registered<SelectedCellBuildInfoProducerDetailInfoTextView>
     kSelectedCellBuildInfoProducerDetailInfoTextView{"SelectedCellBuildInfoProducerDetailInfoTextView"};
-
-/// Bridges and tunnels let goods pass, all others collect them.
-class SelectedCellBuildInfoTransportOverviewSwitcher final : public SelectedCellView {
-private:
-    void Show(GameEntity* cell) override {
-        const BuildingType type = GridEntityExt::GetBuildingType(cell);
-        if (type == BuildingType::Count) return;
-        connector_->SetActive(BuildingTypeTools::IsLandConnector(type));
-        collector_->SetActive(!BuildingTypeTools::IsLandConnector(type));
-    }
-    engine::Ref<engine::SceneObject> collector_{this, "collector"}, connector_{this, "connector"};
-};
-const engine::Registered<SelectedCellBuildInfoTransportOverviewSwitcher>
-    kSelectedCellBuildInfoTransportOverviewSwitcher{"SelectedCellBuildInfoTransportOverviewSwitcher"};
 
 }  // namespace game
