@@ -1,7 +1,5 @@
 #include <cmath>
 
-#include "engine/tween/Tween.h"
-#include "engine/ui/Bars.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/Registered.h"
 #include "game/entities/Contexts.h"
@@ -10,17 +8,17 @@
 #include "game/lib/NumberExt.h"
 #include "game/lib/Text.h"
 #include "game/lib/TimeSpanExt.h"
+#include "game/ui/ProgressBarWithPreview.h"
 
 namespace game {
 
-/// What is missing for the next tile, and how near it is. The bar follows slowly what it will show.
+/// What is missing for the next tile, and how near it is.
 class NextSettlementProgressView final : public engine::View {
 public:
     void OnStarted() override {
         Keep(Contexts::sharedInstance()
                  .viewModel->GetGroup(ViewModelMatcher::NextSettlementCost)
                  ->Listen(GroupEvent::Added, [this] { isDirty_ = true; }));
-        bar_->SetSize(0);
     }
     void OnFrame() override {
         if (!std::exchange(isDirty_, false)) return;
@@ -31,6 +29,7 @@ public:
 
 private:
     static constexpr double kPaidUpTo = 0.01;
+    static constexpr float kLeastStep = 0.002f;
 
     static double Missing(ResourceType good, double amount) {
         return amount - Contexts::sharedInstance().viewModel->totalAvailableResources().NormalizedAmount[good];
@@ -78,19 +77,16 @@ private:
             ++count;
         }
         if (count == 0) return;
-        const float share = sum / static_cast<float>(count), way = share - bar_->Size();
-        if (std::abs(way) <= std::numeric_limits<float>::epsilon()) return;
-        preview_->SetSize(share);
-        // A gain lies behind the bar that follows it, a loss before the bar that shrinks to it.
-        preview_->Object().SetSiblingIndex(way > 0 ? 0 : 1);
-        motion_.Kill();
-        motion_ = engine::Tween::To(bar_.Get(), &engine::ScrollBar::Size, &engine::ScrollBar::SetSize, share, 1.5f)
-                      .Delay(way > 0 ? 0.4f : 0);
+        const float share = sum / static_cast<float>(count);
+        // Stocks grow all the time; the bar needs some frames to follow each step.
+        if (share == share_ || (std::abs(share - share_) < kLeastStep && share < 1)) return;
+        share_ = share;
+        progress_->SetData(share);
     }
 
     engine::Ref<engine::Label> text_{this, "text"};
-    engine::Ref<engine::ScrollBar> bar_{this, "bar"}, preview_{this, "preview"};
-    engine::Tween motion_;
+    engine::Ref<ProgressBarWithPreview> progress_{this, "progress"};
+    float share_ = -1;
     std::string seen_, seenBefore_;
     bool isDirty_ = false;
 };

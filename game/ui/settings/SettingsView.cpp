@@ -9,6 +9,7 @@
 #include "game/entities/AppStateContext.h"
 #include "game/entities/Contexts.h"
 #include "game/lib/Text.h"
+#include "game/ui/ScrollViewExt.h"
 #include "game/ui/UiViewBehaviour.h"
 #include "game/ui/ViewInterfaces.h"
 #include "game/ui/settings/PlayerNames.h"
@@ -30,8 +31,8 @@ public:
     void OnCreated() override {
         ListenToName();
         ListenToScreen();
-        Listen(news->Changed(), [this](bool isOn) { changeLog->SetActive(isOn); });
-        Listen(help->Changed(), [this](bool isOn) { faq->SetActive(isOn); });
+        Listen(news->Changed(), [this](bool isOn) { Unfold(*changeLog, isOn); });
+        Listen(help->Changed(), [this](bool isOn) { Unfold(*faq, isOn); });
         OpenNewsOnceAVersion();
         faq->SetActive(false);
     }
@@ -57,6 +58,16 @@ private:
         bool SystemSettings::*member;
         bool isInverse = false;
     };
+
+    /// What opens below the edge of the screen comes into view.
+    void Unfold(SceneObject& section, bool isOpen) {
+        section.SetActive(isOpen);
+        if (isOpen && Object().IsActive()) StartRoutine(ScrollToFolds());
+    }
+    engine::Routine ScrollToFolds() {
+        co_await engine::NextFrame();
+        ScrollViewExt::CenterOnItem(*list, news->Transform(), 0.25f);
+    }
 
     void ListenToName() {
         name->SetLimit(kLongestPlayerName);
