@@ -94,8 +94,10 @@ public:
         const Contexts& contexts = Contexts::sharedInstance();
         listening_[0] = contexts.resourceCollectors->GetGroup(ResourceCollectorsMatcher::TotalTransportByType)
                             ->Listen(GroupEvent::Added, [this] { isDirty_ = true; });
-        listening_[1] = contexts.viewModel->GetGroup(ViewModelMatcher::TotalAvailableResources)
-                            ->Listen(GroupEvent::Added, [this] { isStockNew_ = true; });
+        listening_[1] =
+            contexts.viewModel->GetGroup(ViewModelMatcher::TotalAvailableResources)->Listen(GroupEvent::Added, [this] {
+                isStockNew_ = true;
+            });
         isDirty_ = true;
     }
     void OnDisabled() override { listening_ = {}; }
@@ -161,8 +163,7 @@ private:
         }
         column1_->SetText(names + T("ProductionOverview/Storage") + "\n<size=-4><color=grey>" +
                           T("ProductionOverview/InStorage"));
-        column2_->SetText(amounts + Colored(net) + "/s</color>\n<size=-4><color=grey>" +
-                          (stock_ = StockText()));
+        column2_->SetText(amounts + Colored(net) + "/s</color>\n<size=-4><color=grey>" + (stock_ = StockText()));
         return static_cast<size_t>(std::ranges::count(column1_->Text(), '\n')) + 1;
     }
 

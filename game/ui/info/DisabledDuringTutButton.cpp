@@ -10,8 +10,10 @@ void DisabledDuringTutButton::OnStarted() {
     Contexts& contexts = Contexts::sharedInstance();
     TutorialFinished = CreateNewQuestsSystem::IsTutorialComplete(contexts);
     if (TutorialFinished) return;
-    quests_ = contexts.gameMetaState->GetGroup(GameMetaStateMatcher::QuestCompletedState)
-                  ->Listen(GroupEvent::Added, [this] { Look(); });
+    quests_ =
+        contexts.gameMetaState->GetGroup(GameMetaStateMatcher::QuestCompletedState)->Listen(GroupEvent::Added, [this] {
+            Look();
+        });
 }
 
 /// The quest that hides the main screen's buttons ends just after the tutorial.

@@ -33,7 +33,9 @@ const engine::Registered<AudioSettingsToggle> kAudioSettingsToggle{"AudioSetting
 /// The name of the player's language, in that language.
 class LanguageNameView final : public engine::View {
 public:
-    void OnCreated() override { Listen(Localisation::Main().onLanguageChanged, [this] { Show(); }); }
+    void OnCreated() override {
+        Listen(Localisation::Main().onLanguageChanged, [this] { Show(); });
+    }
     void OnEnabled() override { Show(); }
 
 private:

@@ -38,7 +38,8 @@ public:
     }
     void OnPostShow() override {
         ShowChoices();
-        for (const Option& option : options) option.toggle->SetOnSilently(Settings().*option.member != option.isInverse);
+        for (const Option& option : options)
+            option.toggle->SetOnSilently(Settings().*option.member != option.isInverse);
         ShowName();
         version->SetText(T("Settings/Version", kAppVersion, BalanceTools::Data().DataVersion));
         list->SetVerticalPosition(1);

@@ -32,8 +32,8 @@ constexpr std::string_view kPanelSide = "LandscapeUiOrientation", kOrientation =
 void Read(SystemSettings& settings) {
     const engine::Preferences& stored = engine::Preferences::Main();
     for (const auto& [key, member, byDefault] : kFlags) settings.*member = stored.GetInt(key, byDefault) == 1;
-    settings.LandscapeUiOrientation = static_cast<LandscapeUiOrientation>(
-        stored.GetInt(kPanelSide, static_cast<int>(LandscapeUiOrientation::Right)));
+    settings.LandscapeUiOrientation =
+        static_cast<LandscapeUiOrientation>(stored.GetInt(kPanelSide, static_cast<int>(LandscapeUiOrientation::Right)));
     settings.AllowedOrientation =
         static_cast<AllowedOrientation>(stored.GetInt(kOrientation, static_cast<int>(AllowedOrientation::Portrait)));
 }
@@ -55,8 +55,8 @@ engine::SheetPlace::Side SideOf(LandscapeUiOrientation place) {
 
 /// Which way up the game may stand.
 bool IsAllowed(engine::Orientation orientation, AllowedOrientation allowed) {
-    const auto other = orientation == engine::Orientation::Portrait ? AllowedOrientation::Landscape
-                                                                    : AllowedOrientation::Portrait;
+    const auto other =
+        orientation == engine::Orientation::Portrait ? AllowedOrientation::Landscape : AllowedOrientation::Portrait;
     return allowed != other;
 }
 

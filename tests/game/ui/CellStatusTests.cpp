@@ -1,7 +1,7 @@
 #include "engine/ui/Bars.h"
+#include "game/entities/ViewModelContext.h"
 #include "game/ui/cell/ClaimLandEffectHelper.h"
 #include "game/ui/cell/GlobalResourceTargetProgressSliderView.h"
-#include "game/entities/ViewModelContext.h"
 #include "tests/engine/ui/InterfaceFixture.h"
 #include "tests/game/Realm.h"
 
