@@ -54,9 +54,7 @@ private:
         if (!info) return;
         text_->SetText(info->Amount > 1 ? T("Button/Upgrade") + " x" + std::to_string(info->Amount)
                                         : T("Button/Upgrade"));
-        const bool reachesTier = UpgradeTargets::ReachesTier(*info);
-        face_->SetSkin(reachesTier ? "next" : "go");
-        tierSign_->SetActive(reachesTier && info->Type != BuildingType::Castle);
+        face_->SetSkin(UpgradeTargets::ReachesTier(*info) ? "next" : "go");
         row_->SetData(*info);
     }
 
@@ -104,7 +102,6 @@ private:
     engine::Ref<engine::Button> button_{this, "upgrade"};
     engine::Ref<engine::Box> face_{this, "upgrade"};
     engine::Ref<engine::Label> text_{this, "upgrade/text"};
-    engine::Ref<engine::SceneObject> tierSign_{this, "upgrade/tier"};
     engine::Ref<LongPressHintView> hint_{this, "hold"};
     engine::Ref<MultiUpgradeButtonView> row_{this, "levels"};
     int64_t lastOrder_ = -1;
@@ -113,6 +110,17 @@ private:
 };
 const engine::Registered<SelectedCellBuildInfoUpgradeButtonView> kSelectedCellBuildInfoUpgradeButtonView{
     "SelectedCellBuildInfoUpgradeButtonView"};
+
+/// A sign on the button for an upgrade that ends right at the next tier.
+class SelectedCellBuildInfoUpgradeButtonTierBoostSignal final : public SelectedCellBuildInfoObserverView {
+private:
+    void UpdateUi(const SelectedGridCellBuildInfo* info) override {
+        sign_->SetActive(info && info->IsUpgrade && info->NextLevel == info->NextBoostLevel);
+    }
+    engine::Ref<engine::SceneObject> sign_{this, "upgrade/tier"};
+};
+const engine::Registered<SelectedCellBuildInfoUpgradeButtonTierBoostSignal>
+    kSelectedCellBuildInfoUpgradeButtonTierBoostSignal{"SelectedCellBuildInfoUpgradeButtonTierBoostSignal"};
 
 class SelectedCellBuildInfoUpgradeButtonCostText final : public SelectedCellBuildInfoObserverView {
 private:

@@ -31,7 +31,7 @@ protected:
         InterfaceFixture::SetUp();
         realm = std::make_unique<Realm>(kMap);
         Contexts::SetSharedInstance({std::shared_ptr<void>(), &realm->contexts});
-        Kingdom::Found(realm->contexts, 110);
+        Kingdom::Found(realm->contexts, 80);
         realm->Play(0.3f);
         Template::Read("test.ui", "Test: Area + Canvas + AdjustCanvasToWideScreen + UiController\n  views: Area\n");
         ui = Template::Instantiate("Test")->Get<UiController>();
@@ -44,11 +44,10 @@ protected:
         EXPECT_THAT(errors, testing::ElementsAre());
     }
 
-    void Wait(int frames = 3) {
-        for (int i = 0; i < frames; ++i) {
-            realm->PlayFrames(1);
-            RunFrame();
-        }
+    /// Until the game has answered and the panel shows it.
+    void Wait() {
+        realm->PlayFrames(3);
+        RunFrame();
     }
     void Select(const GameEntity& cell) {
         realm->contexts.input->ReplaceSelectedGridCell(GridEntityExt::GetCellPosition(cell));
@@ -211,7 +210,6 @@ TEST_F(BuildingPanel, ExplainsWhyTheCastleWaits) {
 
 TEST_F(BuildingPanel, CostsNothingWhileNothingChanges) {
     Select(Of(FoodStore));
-    Wait(30);
     for (int i = 0; i < 120; ++i) RunFrame();
     EXPECT_LE(CountAllocations([] { RunFrame(); }), 0);
 }
