@@ -5,6 +5,7 @@
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/features/map/GameRules.h"
+#include "game/features/meta/GameReset.h"
 #include "game/lib/Spiral.h"
 #include "tests/game/World.h"
 
@@ -57,6 +58,22 @@ void NewWorld(benchmark::State& state) {
     for (auto _ : state) World world(kLargestMap);
 }
 BENCHMARK(NewWorld)->Unit(benchmark::kMicrosecond);
+
+/// From a kingdom to the next run on the same map. The solver's thread ends with the old world.
+void ResetOfAKingdom(benchmark::State& state) {
+    for (auto _ : state) {
+        state.PauseTiming();
+        const auto world = MakeKingdom(300);
+        world->contexts.gameMetaState->ReplaceMapCampaignNext(kLargestMap);
+        GameReset::Begin(world->contexts);
+        state.ResumeTiming();
+        world->PlayFrames(1);
+        state.PauseTiming();
+        if (GameContextExt::GetTotalLandAmount(*world->contexts.game) != 1) state.SkipWithError("no reset");
+        state.ResumeTiming();
+    }
+}
+BENCHMARK(ResetOfAKingdom)->Unit(benchmark::kMillisecond)->Iterations(3);
 
 void SteadyFrame(benchmark::State& state) {
     const auto world = MakeKingdom(300);
