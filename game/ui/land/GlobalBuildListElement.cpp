@@ -1,0 +1,141 @@
+#include "game/ui/land/GlobalBuildListElement.h"
+
+#include "engine/ui/Registered.h"
+#include "game/content/BalanceTools.h"
+#include "game/content/CastleUnlocks.h"
+#include "game/content/Production.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameMetaStateContext.h"
+#include "game/entities/GridEntityExt.h"
+#include "game/entities/InputContext.h"
+#include "game/features/economy/EconomyUtils.h"
+#include "game/features/map/GameRules.h"
+#include "game/features/meta/PrestigeExtension.h"
+#include "game/features/research/TechStateTools.h"
+#include "game/lib/BuildingTypeTools.h"
+#include "game/lib/TerrainTypeTools.h"
+#include "game/lib/TimeSpanExt.h"
+#include "game/ui/Res.h"
+#include "game/ui/land/ClaimTexts.h"
+
+namespace game {
+namespace {
+
+using State = IsBuildCommandExecutable_State;
+
+bool Has(State mask, State flags) { return (mask & flags) != State{}; }
+
+bool IsNotYetSeen(BuildingType type) {
+    GameMetaStateContext& meta = *Contexts::sharedInstance().gameMetaState;
+    return meta.hasContentNotYetSeenState() && meta.contentNotYetSeenState().BuildingState.ValueOr(type, false);
+}
+
+}  // namespace
+
+std::string BuildCostText(Contexts& contexts, const ResourceList& cost) {
+    constexpr double kPrestigeForEta = 100;
+    const ResourceList& available = contexts.viewModel->totalAvailableResources().NormalizedAmount;
+    std::string text = ClaimTexts::Cost(cost, available);
+    if (text.empty()) return T("Label/FREE");
+    const bool isMissing = !EconomyUtils::CanPayCostWithRes(cost, available);
+    if (!isMissing || PrestigeExtension::GetCurrentPrestige(*contexts.gameMetaState) < kPrestigeForEta) return text;
+    const EconomyUtils::Estimate estimate = EconomyUtils::ProductionTimeEstimate(contexts, cost);
+    if (estimate.seconds > 0) {
+        text += "\n<size=-4>";
+        TimeSpanExtension::AppendEtaString(text, estimate.seconds, true);
+        if (estimate.slowest != ResourceType::Count) text += " (" + Res::ResTypeToRichText(estimate.slowest) + ")";
+    }
+    return text;
+}
+
+void GlobalBuildListElement::OnCreated() {
+    Listen(build_->Clicked(), [this] { Build(); });
+    Listen(acknowledge_->Clicked(), [this] { Acknowledge(); });
+}
+
+void GlobalBuildListElement::SetBuildInfoEntity(const GlobalBuildInfo::Entry& entry) {
+    entry_ = entry;
+    Contexts& contexts = Contexts::sharedInstance();
+    const State state = contexts.input->isBuildCommandExecutable().IsExecutable.ValueOr(entry.Type, State::NotAllowed);
+    const std::string lock = LockText(state);
+    constexpr State kNotHere = State::NotAllowed | State::MissingSettlement | State::BuildingInProgress |
+                               State::InvalidTerrain | State::Upgradable | State::TooCloseToVillage;
+    const bool isPossible = entry.LockState == ContentLock::Unlocked && !Has(state, kNotHere);
+
+    picture_->SetSprite(Res::BuildingTypeToSprite(entry.Type));
+    ShowName(state);
+    ShowProduct();
+    lock_->SetActive(!lock.empty());
+    build_->Object().SetActive(lock.empty());
+    reason_->SetText(lock);
+    cost_->SetText(BuildCostText(contexts, entry.Cost));
+    build_->SetInteractable(isPossible && entry.EnoughResources);
+    acknowledge_->Object().SetActive(IsNotYetSeen(entry.Type));
+    card_->SetVariant(toggle_->IsOn() ? "selected" : isPossible ? "" : "locked");
+}
+
+void GlobalBuildListElement::ShowName(State state) {
+    std::string text = "<uppercase>" + BuildingTypeTools::GetName(entry_.Type) + "</uppercase>";
+    const TerrainType terrain = GameRules::GetTerrainForBuilding(entry_.Type);
+    if (terrain != TerrainType::Count) {
+        text += Has(state, State::InvalidTerrain | State::RareResourceRequired) ? "\n<size=-4><style=error_buildentry>"
+                                                                                : "\n<size=-4><style=good_buildentry>";
+        text += TerrainTypeTools::GetName(terrain);
+    }
+    const ResourceType rare = GameRules::RareResourceForBuilding(entry_.Type);
+    if (rare != ResourceType::Count) text += " + </style>" + Res::ResTypeToRichText(rare);
+    headline_->SetText(text);
+}
+
+void GlobalBuildListElement::ShowProduct() {
+    const BuildingType type = entry_.Type;
+    const bool isStore =
+        type == BuildingType::FoodStore || type == BuildingType::Stockpile || type == BuildingType::Library;
+    provides_->Object().SetActive(!BuildingTypeTools::IsLandConnector(type));
+    provides_->SetText(T(isStore ? "Build/Collects" : "Build/Makes"));
+    if (isStore) {
+        const auto& collected = BalanceTools::CollectedResourceTypesForBuildingType(type);
+        return product_->SetText(std::string(Res::GetCartRichText()) +
+                                 (collected.empty() ? "" : Res::ResTypeToRichText(collected.front())));
+    }
+    if (type == BuildingType::University) return product_->SetText(T("Research/Research"));
+    const ResourceType product = BalanceTools::ProducedResource(type);
+    if (product == ResourceType::Count) provides_->Object().SetActive(false);
+    product_->SetText(product == ResourceType::Count ? "" : Res::ResTypeToRichText(product));
+}
+
+std::string GlobalBuildListElement::LockText(State state) const {
+    const BuildingType type = entry_.Type;
+    if (entry_.LockState == ContentLock::Hinted) {
+        const int castle = CastleUnlocks::GetLevelForBuildingUnlock(type);
+        const std::string by = castle > 0 ? T("Label/CastleUnlockReq", castle)
+                               : TechStateTools::FindTechIdForBuilding(type).empty() ? ""
+                                                                                     : T("Research/Research");
+        return T("Label/RequiresSingle") + "\n" + by;
+    }
+    if (Has(state, State::TooLong)) {
+        return T("Label/ConnectorTooLong", TechStateTools::GetMaxConnectorLength(Contexts::sharedInstance(), type));
+    }
+    if (Has(state, State::WrongDirection)) return T("Label/WrongDirection");
+    return Has(state, State::TooCloseToVillage) ? T("Label/VillageTooCloseError") : "";
+}
+
+void GlobalBuildListElement::Build() {
+    Contexts& contexts = Contexts::sharedInstance();
+    if (const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts))
+        contexts.input->CreateEntity()->AddBuildInputCommand(GridEntityExt::GetCellPosition(*cell), entry_.Type, 1,
+                                                             false, 0);
+}
+
+void GlobalBuildListElement::Acknowledge() {
+    GameMetaStateContext& meta = *Contexts::sharedInstance().gameMetaState;
+    if (!meta.hasContentNotYetSeenState()) return;
+    ContentNotYetSeenState& seen = meta.contentNotYetSeenState();
+    seen.BuildingState[entry_.Type] = false;
+    meta.ReplaceContentNotYetSeenState(seen);
+    SetBuildInfoEntity(GlobalBuildInfo::Entry(entry_));
+}
+
+const engine::Registered<GlobalBuildListElement> kGlobalBuildListElement{"GlobalBuildListElement"};
+
+}  // namespace game

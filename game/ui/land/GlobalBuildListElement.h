@@ -1,0 +1,43 @@
+#pragma once
+#include "engine/ui/Box.h"
+#include "engine/ui/Label.h"
+#include "engine/ui/Picture.h"
+#include "engine/ui/Toggle.h"
+#include "game/entities/ViewModelContext.h"
+
+namespace game {
+
+class Contexts;
+
+/// One building on offer: what it is, what it makes, what it costs or why it cannot stand here. A tap chooses it, its
+/// button builds it on the selected cell.
+class GlobalBuildListElement final : public engine::View {
+public:
+    void OnCreated() override;
+    void SetBuildInfoEntity(const GlobalBuildInfo::Entry& entry);
+
+    BuildingType Type() const { return entry_.Type; }
+    engine::Toggle& Choice() const { return *toggle_; }
+
+private:
+    void ShowName(IsBuildCommandExecutable_State state);
+    void ShowProduct();
+    /// Why it cannot be built here at all; empty when it can.
+    std::string LockText(IsBuildCommandExecutable_State state) const;
+    void Build();
+    void Acknowledge();
+
+    engine::Ref<engine::Box> card_{this};
+    engine::Ref<engine::Toggle> toggle_{this};
+    engine::Ref<engine::Picture> picture_{this, "picture"};
+    engine::Ref<engine::Label> headline_{this, "label"}, provides_{this, "provides"}, product_{this, "product"};
+    engine::Ref<engine::Label> cost_{this, "build/price"}, reason_{this, "reason"};
+    engine::Ref<engine::SceneObject> lock_{this, "lock"};
+    engine::Ref<engine::Button> build_{this, "build"}, acknowledge_{this, "new"};
+    GlobalBuildInfo::Entry entry_{};
+};
+
+/// The price of a building, with what is missing marked and the time until it is there.
+std::string BuildCostText(Contexts& contexts, const ResourceList& cost);
+
+}  // namespace game
