@@ -1,3 +1,5 @@
+#include "game/devtools/Kingdom.h"
+#include "game/features/economy/EconomyUtils.h"
 #include "game/features/timeaway/Slices.h"
 #include "tests/game/Realm.h"
 
@@ -83,6 +85,34 @@ TEST_F(TimeAway, ASecondAbsenceJoinsAResultThatWaits) {
     ASSERT_TRUE(events.hasFastforwardResultEvent());
     EXPECT_EQ(events.fastforwardResultEvent().TimespanSeconds, -100);
 }
+
+/// What a steady kingdom gains by playing for a while, and then by being away as long.
+void ExpectTheSameFromBeingAway(float seconds) {
+    Realm realm;
+    Kingdom::Found(realm.contexts, 12);
+    realm.Play(120, 0.1f);
+    const auto gainFrom = [&](const auto& act) {
+        ResourceList before, after;
+        EconomyUtils::GetTotalAvailableResources(*realm.contexts.game, before);
+        act();
+        EconomyUtils::GetTotalAvailableResources(*realm.contexts.game, after);
+        after.SubtractResources(before);
+        ResourceTools::SummarizeVirtualInPlace(after);
+        return after;
+    };
+    const ResourceList played = gainFrom([&] { realm.Play(seconds); });
+    const ResourceList away = gainFrom([&] {
+        realm.contexts.gameEvents->CreateEntity()->AddTimeLeapEvent(seconds, false, {});
+        realm.PlayFrames(3);
+    });
+    for (const ResourceType type : {ResourceType::Food, ResourceType::Wood, ResourceType::Science}) {
+        EXPECT_GT(played[type], 0) << NameOf(type);
+        EXPECT_NEAR(away[type] / played[type], 1, 0.05) << NameOf(type);
+    }
+}
+
+TEST(FastForwardTests, TenMinutesAwayBringWhatTenMinutesPlayedBring) { ExpectTheSameFromBeingAway(600); }
+TEST(FastForwardTests, DISABLED_TenHoursAwayBringWhatTenHoursPlayedBring) { ExpectTheSameFromBeingAway(36'000); }
 
 }  // namespace
 }  // namespace game
