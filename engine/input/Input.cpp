@@ -5,6 +5,7 @@
 
 #include "engine/base/Guard.h"
 #include "engine/device/Window.h"
+#include "engine/render/Renderer.h"
 #include "engine/scene/SceneObject.h"
 #include "engine/time/Clock.h"
 
@@ -154,6 +155,9 @@ void ReadWindow(const SDL_WindowEvent& event) {
         case SDL_WINDOWEVENT_FOCUS_LOST:
             Now().hasFocus = false;
             CancelAll();
+            break;
+        case SDL_WINDOWEVENT_EXPOSED:
+            Renderer::Touch();  // what was there is lost
             break;
         case SDL_WINDOWEVENT_MINIMIZED:
             Now().isMinimized = true;

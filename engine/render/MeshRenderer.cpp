@@ -21,8 +21,12 @@ void MeshRenderer::SetMesh(const Mesh* mesh) {
 void MeshRenderer::SetParameters(const ParameterBlock& parameters) {
     static const ParameterId color("_Color"), addColor("_AddColor");
     const MeshInstance usual;
-    instance_.color = AsColor(parameters.Get(color, AsVector(usual.color)));
-    instance_.addColor = AsColor(parameters.Get(addColor, AsVector(usual.addColor)));
+    const Color newColor = AsColor(parameters.Get(color, AsVector(usual.color)));
+    const Color newAddColor = AsColor(parameters.Get(addColor, AsVector(usual.addColor)));
+    if (newColor == instance_.color && newAddColor == instance_.addColor) return;
+    instance_.color = newColor;
+    instance_.addColor = newAddColor;
+    isPlaced_ = false;
 }
 
 Bounds MeshRenderer::WorldBounds() const {

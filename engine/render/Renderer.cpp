@@ -14,15 +14,19 @@
 #include "engine/render/Scenery.h"
 #include "engine/render/ShadowMap.h"
 #include "engine/scene/SceneObject.h"
+#include "engine/time/Clock.h"
 
 namespace engine {
 namespace {
 
 constexpr float kHighest = 1.8f, kLowest = -1.65f;  // between these heights lies all that throws or takes shadows
 
+constexpr double kCalmInterval = 1.0 / 15;
+
 std::array<Event<const PassView&>, 3> passes;
 int wantedSamples = 4;
 float worldScale = 1;
+bool isTouched = true, isTouchedCalmly = false;  // since the last frame that DrawChanges drew
 
 /// Where the ray comes to this height, or as far as there is something to see.
 Vector3 MeetHeight(const Ray& ray, float height, float farthest) {
@@ -100,6 +104,18 @@ void DrawWorldInto(RenderTarget& target, const PassView& view, const Camera& cam
     target.Take(coarse);
 }
 
+/// Where the frame is looked at from, and how large it is.
+struct View {
+    int width = 0, height = 0;
+    Matrix4 toClip;
+    friend bool operator==(const View&, const View&) = default;
+
+    static View Now() {
+        const Camera* camera = Camera::Main();
+        return {Window::Main().Width(), Window::Main().Height(), camera ? camera->WorldToClip() : Matrix4()};
+    }
+};
+
 RenderTarget& DrawFrame(bool simply) {
     static RenderTarget target;
     PassView view{std::max(Window::Main().Width(), 1), std::max(Window::Main().Height(), 1)};
@@ -144,11 +160,40 @@ void Renderer::Draw() {
     Window::Main().Present();
 }
 
+void Renderer::DrawChanges(Pace pace) {
+    static View drawn;
+    static double drawnAt = 0;
+    Guarded("the search for changes", [] { LooksForChanges().Raise(); });
+    const View view = View::Now();
+    isTouched |= Scenery::Main().TakeChange() || view != drawn;
+
+    const double now = Clock::Main().RealTimeSinceStart();
+    const bool isSmooth = isTouched && pace == Pace::Smooth;
+    if (!isSmooth && (!(isTouched || isTouchedCalmly) || now - drawnAt < kCalmInterval)) return;
+    isTouched = isTouchedCalmly = false;
+    drawn = view;
+    drawnAt = now;
+    Draw();
+}
+
+void Renderer::Touch(Pace pace) { (pace == Pace::Smooth ? isTouched : isTouchedCalmly) = true; }
+
+Event<>& Renderer::LooksForChanges() {
+    static Event<> looks;
+    return looks;
+}
+
 Image Renderer::TakePicture() { return Window::Main().CanDraw() ? DrawFrame(false).Read() : Image(); }
 
-void Renderer::SetScale(float scale) { worldScale = std::clamp(scale, 0.25f, 1.0f); }
+void Renderer::SetScale(float scale) {
+    worldScale = std::clamp(scale, 0.25f, 1.0f);
+    Touch();
+}
 float Renderer::Scale() { return worldScale; }
 
-void Renderer::SetSamples(int samples) { wantedSamples = samples; }
+void Renderer::SetSamples(int samples) {
+    wantedSamples = samples;
+    Touch();
+}
 
 }  // namespace engine

@@ -38,6 +38,18 @@ public:
 
     /// Draws the frame into the window.
     static void Draw();
+
+    enum class Pace {
+        Smooth,
+        Calm,  // a few frames a second will do
+    };
+    /// Draws the frame only if it would look other than the last one, and at no higher pace than this.
+    static void DrawChanges(Pace pace);
+    /// Something looks other than before. Meshes and the camera need not say so.
+    static void Touch(Pace pace = Pace::Smooth);
+    /// Raised by DrawChanges before it decides.
+    static Event<>& LooksForChanges();
+
     /// Draws the frame and answers it as a picture, empty without a graphics context.
     static Image TakePicture();
 

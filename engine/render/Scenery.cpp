@@ -17,12 +17,16 @@ void Scenery::Remove(MeshRenderer& renderer) {
     if (place == renderers_.end()) return;
     *place = renderers_.back();
     renderers_.pop_back();
+    hasChanged_ = true;
     if (std::exchange(renderer.isVisible_, false)) changes_.push_back({&renderer, false});
 }
 
 void Scenery::Look(const Frustum* frustum) {
     for (MeshRenderer* renderer : renderers_) {
+        const bool wasPlaced = renderer->isPlaced_;
+        const uint32_t placement = renderer->placementVersion_;
         renderer->FollowObject();
+        hasChanged_ |= !wasPlaced || placement != renderer->placementVersion_;
         const bool isVisible = frustum && renderer->mesh_ && frustum->Sees(renderer->bounds_);
         if (isVisible == renderer->isVisible_) continue;
         renderer->isVisible_ = isVisible;

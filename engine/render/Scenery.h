@@ -1,4 +1,5 @@
 #pragma once
+#include <utility>
 #include <vector>
 
 #include "engine/render/Frustum.h"
@@ -13,13 +14,18 @@ class Scenery {
 public:
     static Scenery& Main();
 
-    void Add(MeshRenderer& renderer) { renderers_.push_back(&renderer); }
+    void Add(MeshRenderer& renderer) {
+        renderers_.push_back(&renderer);
+        hasChanged_ = true;
+    }
     void Remove(MeshRenderer& renderer);
 
     /// Finds who is in view and tells those for whom that changed. Without a camera nobody is.
     void Look(const Frustum* frustum);
     /// Lists who is in view and who throws shadows into it.
     void List(const ShadowBox& shadows, MeshList& list) const;
+    /// Whether any has come, gone, moved or changed its looks since the last call.
+    bool TakeChange() { return std::exchange(hasChanged_, false); }
 
 private:
     struct Change {
@@ -28,6 +34,7 @@ private:
     };
     std::vector<MeshRenderer*> renderers_;
     std::vector<Change> changes_;
+    bool hasChanged_ = false;
 };
 
 }  // namespace engine

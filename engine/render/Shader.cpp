@@ -5,6 +5,7 @@
 #include <memory>
 
 #include "engine/base/Log.h"
+#include "engine/render/Renderer.h"
 #include "engine/storage/Resources.h"
 
 namespace engine {
@@ -102,7 +103,10 @@ Shader::Shader(const std::string& vertexFile, const std::string& fragmentFile) {
     }
 }
 
-void Shader::SetGlobal(ParameterId id, Vector4 value) { Globals().Set(id, value); }
+void Shader::SetGlobal(ParameterId id, Vector4 value) {
+    if (value != Globals().Get(id)) Renderer::Touch(Renderer::Pace::Calm);
+    Globals().Set(id, value);
+}
 
 void Shader::Use(const ParameterBlock& values) {
     glUseProgram(program_);

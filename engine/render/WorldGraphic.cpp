@@ -28,20 +28,31 @@ private:
         float distance = 0;
     };
 
-    void Draw(const PassView& view) {
-        const Camera& camera = *Camera::Main();
+    void Paint(const Camera& camera) {
         for (auto& [graphic, distance] : entries_) distance = camera.WorldToViewport(graphic->Object().Position()).z;
         std::ranges::sort(entries_, {}, [](const Entry& entry) {
             return std::tuple(entry.graphic->sortingOrder_, -entry.distance, entry.graphic);
         });
         batch_.Clear();
         for (const Entry& entry : entries_) entry.graphic->AddTo(batch_, camera);
+    }
+    void Draw(const PassView& view) {
+        Paint(*Camera::Main());
         Interface::Draw(batch_, view);
+    }
+    void LookForChanges() {
+        if (const Camera* camera = Camera::Main()) Paint(*camera);
+        const auto bytes = std::as_bytes(batch_.Vertices());
+        if (std::ranges::equal(bytes, drawn_)) return;
+        drawn_.assign(bytes.begin(), bytes.end());
+        Renderer::Touch();
     }
 
     std::vector<Entry> entries_;
     PaintBatch batch_;
+    std::vector<std::byte> drawn_;
     Subscription drawing_ = Renderer::Join(Pass::World, [this](const PassView& view) { Draw(view); });
+    Subscription looking_ = Renderer::LooksForChanges().Subscribe([this] { LookForChanges(); });
 };
 
 void WorldGraphic::OnEnabled() { WorldGraphics::Main().Add(*this); }

@@ -105,6 +105,7 @@ void Interface::Update() {
             if (canvas->IsOwnLayer()) changed |= canvas->Update(generation, state.detail);
     }
     if (!changed) return;
+    Renderer::Touch();
 
     state.screen.batch.Clear();
     state.world.batch.Clear();

@@ -106,7 +106,9 @@ void HexCell3D::SubscribeToWaterMovement() {
     if (isWater && !waves_) {
         waves_ = mesh_->Object().Add<YPosMovement>();
         waves_->Damp = 0.02f;
-        Listen(waves_->ValueChanged, [this](float y) { tileMeshRoot_->SetLocalPosition({0, y, 0}); });
+        Listen(waves_->ValueChanged, [this](float y) {
+            if (tileMeshRoot_->LocalPosition().y != y) tileMeshRoot_->SetLocalPosition({0, y, 0});
+        });
     }
     if (waves_) waves_->SetEnabled(isWater);
     tileMeshRoot_->SetLocalPosition({});

@@ -33,6 +33,9 @@ private:
     engine::PaintBatch batch_;
     engine::Subscription drawing_ =
         engine::Renderer::Join(engine::Pass::Map, [this](const engine::PassView& view) { Draw(view); });
+    engine::Subscription looking_ = engine::Renderer::LooksForChanges().Subscribe([this] {
+        if (!arrows_.empty()) engine::Renderer::Touch();
+    });
 };
 
 void WorldSpaceArrow::OnEnabled() { WorldSpaceArrows::Main().Add(*this); }

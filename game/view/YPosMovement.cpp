@@ -17,7 +17,10 @@ void YPosMovement::OnCreated() {
 
 void YPosMovement::OnFrame() {
     if (mesh_ && !mesh_->IsVisible()) return;
-    ValueChanged.Raise(Damp * static_cast<float>(std::sin(engine::Clock::Main().PreciseTime() + offset_)));
+    // All move in the same small steps, so that there are frames in which nothing does.
+    constexpr double kStepsPerSecond = 15;
+    const double time = std::floor(engine::Clock::Main().PreciseTime() * kStepsPerSecond) / kStepsPerSecond;
+    ValueChanged.Raise(Damp * static_cast<float>(std::sin(time + offset_)));
 }
 
 }  // namespace game

@@ -197,6 +197,45 @@ TEST_F(RenderTests, ABrokenShaderNamesThePlaceAndShowsPink) {
     EXPECT_EQ(picture.At(1, picture.height - 2), 0xFFFF00FF);
 }
 
+TEST_F(RenderTests, AFrameThatLooksLikeTheLastIsNotDrawn) {
+    const Camera* camera = PutCamera();
+    auto* line = SceneObject::Create("line")->Add<LineRenderer>();
+    line->SetPoints(std::array{Vector3{-0.5f, 0, 0}, Vector3{0.5f, 0, 0}});
+    Renderer::Draw();
+    const SilentGraphics silent;
+    const auto isDrawn = [&](Renderer::Pace pace = Renderer::Pace::Smooth) {
+        const int before = silent.DrawCalls();
+        RunFrame();
+        Renderer::DrawChanges(pace);
+        return silent.DrawCalls() > before;
+    };
+    isDrawn();
+    EXPECT_FALSE(isDrawn());
+
+    ParameterBlock red;
+    red.Set(ParameterId("_Color"), Color{1, 0, 0});
+    const struct {
+        const char* what;
+        std::function<void()> change;
+    } kChanges[] = {
+        {"moved", [&] { line->Object().SetLocalPosition({0.1f, 0, 0}); }},
+        {"coloured", [&] { line->SetParameters(red); }},
+        {"another mesh", [&] { line->SetWidth(0.3f); }},
+        {"the camera", [&] { camera->Object().SetLocalPosition({0, 9, 0}); }},
+        {"gone", [&] { line->Object().SetActive(false); }},
+    };
+    for (const auto& [what, change] : kChanges) {
+        change();
+        EXPECT_TRUE(isDrawn()) << what;
+        EXPECT_FALSE(isDrawn()) << what;
+    }
+
+    line->Object().SetActive(true);
+    const auto areDrawn = [&] { return isDrawn(Renderer::Pace::Calm) + isDrawn(Renderer::Pace::Calm); };
+    EXPECT_EQ(areDrawn(), 0) << "nobody plays";
+    EXPECT_EQ(areDrawn(), 1);
+}
+
 TEST_F(RenderTests, ASteadyFrameAllocatesNothing) {
     PutCamera();
     for (int i = 0; i < 100; ++i)
