@@ -18,6 +18,7 @@
 #include "engine/base/Random.h"
 #include "engine/base/Workers.h"
 #include "engine/device/Image.h"
+#include "engine/device/LostDisplay.h"
 #include "engine/device/Window.h"
 #include "engine/input/Input.h"
 #include "engine/input/InputScript.h"
@@ -74,6 +75,14 @@ void ChooseDataFolder(const Options& options, const std::string& name) {
     }  // else the game begins anew, in a temporary folder
 }
 
+/// The scenes stay as they are: what they show can no longer be put away.
+void EndWithoutDisplay() {
+    Log::Warning("The display is gone; the game ends");
+    if (!Scenes::IsQuitting()) Scenes::TellQuit();
+    Preferences::Main().Save();
+    std::_Exit(Log::ExceptionCount() > 0 ? 1 : 0);
+}
+
 void Open(const Options& options, const Application::Game& game) {
     Resources::SetFolder(FindAssets());
     if (options.frames > 0) {
@@ -88,6 +97,7 @@ void Open(const Options& options, const Application::Game& game) {
                          .width = options.width,
                          .height = options.height,
                          .headless = options.headless || options.frames > 0});
+    LostDisplay::Heed(EndWithoutDisplay);
 }
 
 void TellChangesOfWindow() {
@@ -126,7 +136,9 @@ void FollowTemplates() {
 void Play(const Options& options) {
     InputScript script = ReadScript(options);
     const Clock& clock = Clock::Main();
-    const auto draw = options.headless ? std::function<void()>() : Renderer::Draw;
+    const auto draw = [&options] {
+        if (!options.headless) Renderer::DrawChanges(Input::HasFocus() ? Renderer::Pace::Smooth : Renderer::Pace::Calm);
+    };
     for (int64_t frame = 1; !WantsToEnd(); ++frame) {
         if (clock.IsDrivenByHand()) {
             RunFrame(1.0 / 60);
