@@ -24,6 +24,7 @@ void FreezableFeature::Cleanup() {
 
 void FreezableFeature::TearDown() {
     changes_ = {};
+    frozen_ = false;  // nobody would hear of the end of that save
     Feature::TearDown();
 }
 

@@ -10,7 +10,7 @@ namespace game {
 class Contexts;
 
 /// A group that stands still while a save is turned into text. It learns of the freeze when that changes, not when it
-/// is initialised.
+/// is initialised; its tear-down ends it.
 class FreezableFeature : public Feature {
 public:
     FreezableFeature(std::string name, Contexts& contexts) : Feature(std::move(name)), contexts_(contexts) {}

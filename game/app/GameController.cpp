@@ -4,6 +4,7 @@
 
 #include "engine/base/Guard.h"
 #include "engine/device/Background.h"
+#include "engine/device/DeviceModel.h"
 #include "engine/input/Input.h"
 #include "engine/storage/Files.h"
 #include "engine/storage/Preferences.h"
@@ -57,6 +58,8 @@ void GameController::OnCreated() {
     Contexts::SetSharedInstance(contexts_);
     BalanceTools::InitForContext(*contexts_);
     GameData::LoadLastOrLatestBalanceDataFromResources();
+
+    contexts_->appState->SetDeviceInfo(engine::DeviceModel());
 
     Kingdom::ChooseMap(*contexts_);
     idleTimeCalculator_ = std::make_unique<IdleTimeCalculator>(
@@ -162,6 +165,7 @@ void GameController::OnPaused(bool paused) {
 }
 
 void GameController::OnQuit() {
+    BootFlags::ClearUnfinishedLoadFlag();
     if (!IsEditingMap()) SaveImmediate();
 }
 

@@ -95,7 +95,9 @@ engine::Routine LoadMainScene::LoadGame() {
 bool LoadMainScene::TestFreeSpace() {
     std::string noise(512 * 1024, ' ');
     for (char& byte : noise) byte = static_cast<char>(engine::Random::Main().Below(256));
-    const auto file = engine::Files::DataFolder() / ("space" + std::to_string(engine::Random::Main().Below(1 << 30)));
+    // With this ending the next start clears it away where this one is broken off.
+    const std::string name = "space" + std::to_string(engine::Random::Main().Below(1 << 30)) + ".new";
+    const auto file = engine::Files::DataFolder() / name;
     const bool written = engine::Files::Write(file, noise);
     engine::Files::Delete(file);
     if (written) Logger::Debug("Disk space test successful for " + file.string());

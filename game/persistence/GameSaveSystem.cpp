@@ -99,36 +99,45 @@ void AddToFreeze(Contexts& contexts, int change) {
     appState.ReplaceFreezeSimForSaving(std::max(0, saving + change));
 }
 
+/// Throws for a game that could not be loaded again: it must not take the place of one that can.
+std::string Packed(std::string json) {
+    SaveText::Unpack(json);
+    return SaveText::Pack(std::move(json));
+}
+
 /// The simulation stands still until the save has become a text.
 void WriteOnOwnThread(const Job& job) {
     writer.reset();
     AddToFreeze(job.contexts, 1);
     writer = std::make_unique<engine::Thread>("Save", [job](const std::stop_token&) {
-        std::string json, problem;
-        try {
-            json = SaveText::ToJson(*job.game);
-        } catch (const std::exception& error) {
-            problem = error.what();
-        }
         MainThreadDispatcher& main = MainThreadDispatcher::Main();
+        const auto attempt = [&main](auto step) {
+            try {
+                step();
+            } catch (const std::exception& error) {
+                main.Enqueue([problem = std::string(error.what())] { Fail(problem); });
+            }
+        };
+        std::string json;
+        attempt([&] { json = SaveText::ToJson(*job.game); });
         main.Enqueue([job] {
             if (job.run == runs) AddToFreeze(job.contexts, -1);
         });
-        if (json.empty()) return main.Enqueue([problem] { Fail(problem); });
-        main.Enqueue([job, save = SaveText::Pack(std::move(json))] { Store(job, save); });
+        if (json.empty()) return;
+        attempt([&] { main.Enqueue([job, save = Packed(std::move(json))] { Store(job, save); }); });
     });
     // A run that must be repeatable always stands still for one frame.
     if (engine::Clock::Main().IsDrivenByHand()) writer.reset();
 }
 
 bool WriteNow(const Job& job) {
-    std::string json;
+    std::string save;
     try {
-        json = SaveText::ToJson(*job.game);
+        save = Packed(SaveText::ToJson(*job.game));
     } catch (const std::exception& error) {
         return Fail(error.what());
     }
-    return Store(job, SaveText::Pack(std::move(json)));
+    return Store(job, save);
 }
 
 bool WasNeverStarted(const GameEntity& entity) {

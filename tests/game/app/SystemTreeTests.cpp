@@ -48,7 +48,12 @@ TEST(FreezableFeature, StandsStillWhileASaveIsWritten) {
     contexts.appState->RemoveFreezeSimForSaving();
     EXPECT_EQ(frame(), "ec");
 
+    contexts.appState->ReplaceFreezeSimForSaving(1);
     group.TearDown();
+    group.Initialize();
+    EXPECT_EQ(frame(), "ec") << "a save of the game before";
+    group.TearDown();
+    contexts.appState->ReplaceFreezeSimForSaving(0);
     contexts.appState->ReplaceFreezeSimForSaving(1);
     EXPECT_EQ(frame(), "ec") << "nothing is heard after the tear-down";
 }
