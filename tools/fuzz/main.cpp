@@ -2,7 +2,6 @@
 // The folder holds whole saves as plain JSON. A save that crashes the reader, or that is read but comes out otherwise
 // once it is written again, is left there as found-SEED.json. In a build that tells which code has run
 // (WAINWRIGHT_SANITIZER=fuzz), changes that reach new code are changed further.
-#include <array>
 #include <chrono>
 #include <cstdio>
 #include <filesystem>
@@ -19,15 +18,15 @@
 
 namespace {
 
-std::array<bool, 1 << 16> reached;
+bool reached[1 << 16];
 bool reachedNew = false;
 
 }  // namespace
 
-/// Called by all code of a build for fuzzing.
-extern "C" void __sanitizer_cov_trace_pc() {
+/// Called by all other code of a build for fuzzing.
+extern "C" [[gnu::no_sanitize_coverage]] void __sanitizer_cov_trace_pc() {
     const auto place = reinterpret_cast<uintptr_t>(__builtin_return_address(0)) >> 1;
-    bool& before = reached[(place ^ place >> 16) % reached.size()];
+    bool& before = reached[(place ^ place >> 16) % std::size(reached)];
     if (before) return;
     before = true;
     reachedNew = true;
