@@ -99,6 +99,7 @@ bool FastForward::Perform(const TimeLeapEvent& leap) {
     double slice = Slices::First(contexts_, left, start_);
     // The game may have played beyond the trusted time: then there is nothing to solve.
     if (slice > 0) {
+        TimeAwaySign::ShowIfItTakesLong(0);
         Solve(slice);
         if (!contexts_.resourceCollectors->hasResourceTransportCommitment()) {
             Logger::Error("ComputeFastforward: No Transport Commitment");
