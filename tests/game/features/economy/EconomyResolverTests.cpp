@@ -157,6 +157,21 @@ TEST_F(Economy, DamageEndsTheSolveWithItsReason) {
     EXPECT_NEAR(Node(hut).Production, 0.5, 1e-9);
 }
 
+TEST_F(Economy, OnlyTheFirstFailuresAreToldInFull) {
+    Build({1, 0}, FoodStore);
+    GameEntity& hut = Build({2, 0}, Foodgatherer, 1);
+    hut.resourceProducer().AmountPerSecond = {
+        {EconomyUtils::GetProducedResource(hut), std::numeric_limits<double>::quiet_NaN()}};
+    int told = 0, inFull = 0;
+    const engine::Subscription reading = engine::Log::Hook([&](const engine::Log::Entry& entry) {
+        told += entry.text.find("Solve error") != std::string::npos;
+        inFull += entry.text.find("are no numbers") != std::string::npos;
+    });
+    for (int i = 0; i < 12; ++i) EXPECT_FALSE(resolver.Do(false, kInterval, HexCoord::Invalid));
+    EXPECT_EQ(told, 12);
+    EXPECT_EQ(inFull, 10);
+}
+
 TEST_F(Economy, AnAppliedResultIsTheGames) {
     GameEntity& store = Build({1, 0}, FoodStore);
     GameEntity& hut = Build({2, 0}, Foodgatherer, 0.5);
