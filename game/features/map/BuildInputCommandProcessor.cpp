@@ -9,6 +9,7 @@
 #include "game/entities/InputContext.h"
 #include "game/features/economy/BuildingPrices.h"
 #include "game/features/economy/EconomyUtils.h"
+#include "game/features/map/BuildCommand.h"
 #include "game/features/map/CellRules.h"
 #include "game/features/map/GameRules.h"
 #include "game/features/map/TerrainTools.h"
@@ -22,6 +23,38 @@ using State = IsBuildCommandExecutable_State;
 bool Has(State state, State flag) { return (state & flag) == flag; }
 
 }  // namespace
+
+bool BuildCommand::IsAllowed(Contexts& contexts, const GameEntity& cell, BuildingType type, bool forceReplace) {
+    if (contexts.input->hasRestrictBuildInput()) {
+        const auto& forbidden = contexts.input->restrictBuildInput().Restrictions;
+        if (std::ranges::find(forbidden, GridEntityExt::GetCellPosition(cell)) != forbidden.end()) return false;
+    }
+    if (GridEntityExt::IsBandit(cell)) return false;  // they must be fought
+    const State permission = GameRules::IsBuildingAllowed(contexts, cell, type);
+    const bool isOccupied = permission == State::OccupiedWithOtherBuilding;
+    if (!isOccupied && !Has(permission, State::Executable) && !Has(permission, State::Upgradable)) return false;
+
+    const BuildingType present = GridEntityExt::GetBuildingType(&cell);
+    const bool isOther = type != present;
+    // Land is claimed once, with what stands there.
+    const bool isSettlement = type == BuildingType::Settlement;
+    if (cell.isPlayerOwned() ? isSettlement : isOther && !isSettlement) return false;
+    if (isOther && GridEntityExt::IsLandConnector(cell) && !TerrainTools::CheckConnectivity(*contexts.game, cell))
+        return false;
+    if (GameRules::HasNeutralVillageBuilding(&cell) &&
+        !VillageTools::IsFreelyClaimableVillageTile(contexts, &cell, false)) {
+        return false;
+    }
+    const bool replaces = isOccupied && cell.hasBuilding() && isOther;
+    return !replaces || present == BuildingType::Settlement || forceReplace;
+}
+
+bool BuildCommand::CanBuild(Contexts& contexts, const GameEntity& cell, BuildingType type, bool forceReplace) {
+    if (!IsAllowed(contexts, cell, type, forceReplace)) return false;
+    const int nextLevel = EconomyUtils::DetermineNextLevel(cell, type);
+    return BalanceTools::GetPurchasableLevels(type, nextLevel, 1, contexts) > 0 &&
+           EconomyUtils::CanPayFromGlobal(*contexts.game, EconomyUtils::BuildCost(cell, type, nextLevel, 1, contexts));
+}
 
 /// Claims land, places buildings and upgrades them. No goods move yet: the construction draws them. A command that the
 /// rules or the player's stocks forbid is dropped.
@@ -53,32 +86,9 @@ private:
         for (const InputEntity* entity : entities) {
             const BuildInputCommand command = entity->buildInputCommand();
             GameEntity* cell = GridEntityExt::GetGridEntitySafe(*contexts_.game, command.TargetPos);
-            if (command.TickDelay == 0 && cell && IsAllowed(*cell, command)) Build(*cell, command);
+            if (command.TickDelay != 0 || !cell) continue;
+            if (BuildCommand::IsAllowed(contexts_, *cell, command.Type, command.ForceReplace)) Build(*cell, command);
         }
-    }
-
-    bool IsAllowed(const GameEntity& cell, const BuildInputCommand& command) {
-        if (contexts_.input->hasRestrictBuildInput()) {
-            const auto& forbidden = contexts_.input->restrictBuildInput().Restrictions;
-            if (std::ranges::find(forbidden, command.TargetPos) != forbidden.end()) return false;
-        }
-        if (GridEntityExt::IsBandit(cell)) return false;  // they must be fought
-        const State permission = GameRules::IsBuildingAllowed(contexts_, cell, command.Type);
-        const bool isOccupied = permission == State::OccupiedWithOtherBuilding;
-        if (!isOccupied && !Has(permission, State::Executable) && !Has(permission, State::Upgradable)) return false;
-
-        const BuildingType present = GridEntityExt::GetBuildingType(&cell);
-        const bool isOther = command.Type != present;
-        // Land is claimed once, with what stands there.
-        const bool isSettlement = command.Type == BuildingType::Settlement;
-        if (cell.isPlayerOwned() ? isSettlement : isOther && !isSettlement) return false;
-        if (isOther && GridEntityExt::IsLandConnector(cell) &&
-            !TerrainTools::CheckConnectivity(*contexts_.game, cell)) {
-            return false;
-        }
-        if (GameRules::HasNeutralVillageBuilding(&cell) && !IsVillageTile(cell)) return false;
-        const bool replaces = isOccupied && cell.hasBuilding() && isOther;
-        return !replaces || present == BuildingType::Settlement || command.ForceReplace;
     }
 
     bool IsVillageTile(const GameEntity& cell) const {

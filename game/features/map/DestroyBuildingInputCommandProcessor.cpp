@@ -18,6 +18,29 @@ bool CanDestroyBuilding(Contexts& contexts, const GameEntity& cell) {
            !VillageTools::IsPartOfPartiallyCapturedNeutralVillage(contexts, cell);
 }
 
+bool CanTearDown(Contexts& contexts, const GameEntity& cell, bool payForVillage) {
+    if (!CanDestroyBuilding(contexts, cell)) return false;
+    if (GridEntityExt::IsLandConnector(cell) && !TerrainTools::CheckConnectivity(*contexts.game, cell)) return false;
+    if (cell.building().Data != BuildingType::VillageCenter) return true;
+    const ResourceList price = VillageTools::PriceToRepayVillage(contexts, cell).value_or(ResourceList{});
+    return !(price.Sum() > 0) || (payForVillage && EconomyUtils::CanPayFromGlobal(*contexts.game, price));
+}
+
+bool CanGiveBack(Contexts& contexts, const GameEntity& cell) {
+    return CanDestroyBuilding(contexts, cell) && !IsLastGrassland(*contexts.game, cell) &&
+           TerrainTools::CheckConnectivity(*contexts.game, cell);
+}
+
+bool IsLastGrassland(GameContext& game, const GameEntity& cell) {
+    const auto isGrassland = [](const GameEntity& land) {
+        return land.hasTerrain() && land.terrain().Type == TerrainType::Grassland &&
+               !GameRules::IsPermanentMapBuilding(land);
+    };
+    int count = 0;
+    for (const GameEntity* land : game.GetGroup(GameMatcher::PlayerOwned)->GetEntities()) count += isGrassland(*land);
+    return isGrassland(cell) && count == 1;
+}
+
 /// Tears buildings down to empty land, and gives empty land back. The player's land stays in one piece.
 class DestroyBuildingInputCommandProcessor : public InputCommandProcessor {
 public:
@@ -40,12 +63,8 @@ private:
     }
 
     bool TearDown(GameEntity& cell, bool payForVillage) {
-        if (GridEntityExt::IsLandConnector(cell) && !TerrainTools::CheckConnectivity(game_, cell)) return false;
-        if (cell.building().Data == BuildingType::VillageCenter) {
-            const ResourceList price = VillageTools::PriceToRepayVillage(contexts_, cell).value_or(ResourceList{});
-            if (price.Sum() > 0 && !(payForVillage && EconomyUtils::CanPayFromGlobal(game_, price))) return false;
-            VillageTools::RepayVillage(contexts_, cell);
-        }
+        if (!CanTearDown(contexts_, cell, payForVillage)) return false;
+        if (cell.building().Data == BuildingType::VillageCenter) VillageTools::RepayVillage(contexts_, cell);
         BuildEventProcessorTools::ValidateResourceTable(contexts_, cell, BuildingType::Settlement);
         cell.ReplaceBuilding(BuildingType::Settlement);
         StopWork(cell);
@@ -57,7 +76,7 @@ private:
     }
 
     bool GiveBack(GameEntity& cell) {
-        if (IsLastGrassland(cell) || !TerrainTools::CheckConnectivity(game_, cell)) return false;
+        if (!CanGiveBack(contexts_, cell)) return false;
         cell.RemoveBuilding();
         cell.ReplaceLockState(LockStates::Unlockable, {});
         StopWork(cell);
@@ -70,17 +89,6 @@ private:
     static void StopWork(GameEntity& cell) {
         cell.isResourceProducerAutoStart(false);
         cell.isResourceCollectorTarget(false);
-    }
-
-    bool IsLastGrassland(const GameEntity& cell) {
-        const auto isGrassland = [](const GameEntity& land) {
-            return land.hasTerrain() && land.terrain().Type == TerrainType::Grassland &&
-                   !GameRules::IsPermanentMapBuilding(land);
-        };
-        int count = 0;
-        for (const GameEntity* land : game_.GetGroup(GameMatcher::PlayerOwned)->GetEntities())
-            count += isGrassland(*land);
-        return isGrassland(cell) && count == 1;
     }
 
     GameContext& game_;

@@ -7,11 +7,9 @@
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
 #include "game/entities/ViewModelContext.h"
-#include "game/features/economy/EconomyUtils.h"
 #include "game/features/map/CellRules.h"
 #include "game/features/map/ClaimCommand.h"
 #include "game/features/map/GameRules.h"
-#include "game/features/villages/VillageTools.h"
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/ResourceTools.h"
 #include "game/lib/TerrainTypeTools.h"
@@ -20,28 +18,10 @@
 #include "game/ui/ViewInterfaces.h"
 #include "game/ui/cell/ClaimLandEffectHelper.h"
 #include "game/ui/land/ClaimTexts.h"
+#include "game/ui/land/MultiClaim.h"
 
 namespace game {
 namespace {
-
-using State = IsBuildCommandExecutable_State;
-
-bool IsVillageBuilding(const GameEntity& cell) {
-    return GameRules::HasNeutralVillageBuilding(&cell) && !GameRules::IsNeutralVillageCenter(&cell);
-}
-
-/// Whether the claim would go through now. The command asks the same rules.
-bool CanClaim(Contexts& contexts, const GameEntity& cell, const ResourceList& cost) {
-    if (cell.hasConstruction() || cell.isPlayerOwned()) return false;
-    const State allowed = GameRules::IsBuildingAllowed(contexts, cell, BuildingType::Settlement);
-    if (VillageTools::IsFreelyClaimableVillageTile(contexts, &cell, false)) return (allowed & State::Locked) == State{};
-    if (IsVillageBuilding(cell)) return false;
-    ResourceList whole = cost.Copy();
-    const bool needsConnector = allowed == State::Locked && GridEntityExt::IsUnlockableWithConnector(cell);
-    if (needsConnector) whole.AddResources(EconomyUtils::ConnectorCost(cell.lockState().Value, contexts).cost);
-    return (needsConnector || (allowed & State::Executable) != State{}) &&
-           EconomyUtils::CanPayCostWithRes(whole, contexts.viewModel->nextSettlementCost().AvailableResources);
-}
 
 std::string Headline(const GameEntity& cell) {
     if (cell.isHidden()) return T("Label/HiddenLand");
@@ -117,6 +97,7 @@ private:
         Contexts& contexts = Contexts::sharedInstance();
         const bool isCamp = GridEntityExt::IsBandit(*cell) && !cell->isHidden();
         bandits->SetActive(isCamp);
+        if (isCamp) MultiClaim::Stop(*contexts.viewModel);
         claimButtonRoot->SetActive(!isCamp);
         ShowHead(*cell);
         const std::string gains = Gains(*cell);
@@ -127,7 +108,7 @@ private:
         costRoot->SetActive(!isCamp && !cell->isPlayerOwned());
         messageText->SetText(cell->isPlayerOwned() ? "" : ClaimTexts::Describe(contexts, *cell, cost));
         buttonText->SetText(T(cell->isPlayerOwned() ? "Label/AlreadyClaimed" : "Button/Claim"));
-        ok->SetInteractable(CanClaim(contexts, *cell, cost));
+        ok->SetInteractable(CanClaim(contexts, *cell));
     }
 
     void ShowHead(const GameEntity& cell) {
@@ -141,9 +122,9 @@ private:
     }
 
     void Claim() {
-        const GameEntity* cell = target.Get();
-        if (!cell) return Hide();
         Contexts& contexts = Contexts::sharedInstance();
+        const GameEntity* cell = target.Get();
+        if (!cell || !CanClaim(contexts, *cell)) return;  // it may have changed since it was shown
         contexts.input->ReplaceSelectedGridCell(GridEntityExt::GetCellPosition(*cell));
         CreateClaimCommand(contexts, cell);
         Hide();
