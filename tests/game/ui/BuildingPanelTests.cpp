@@ -102,26 +102,34 @@ TEST_F(BuildingPanel, ShowsEachKindOfBuilding) {
 }
 
 TEST_F(BuildingPanel, KeepsItsPromises) {
-    int upgraded = 0;
+    struct Promise {
+        GameEntity* cell;
+        int level;
+        double production, capacity;
+    };
+    std::vector<Promise> promises;
+    Panel().Find("header")->SetActive(false);  // drawing all those pictures takes its time
     for (GameEntity* cell : Kinds()) {
         Select(*cell);
-        const BuildingType type = cell->building().Data;
-        const std::string name(NameOf(type));
         if (!UpgradeButton().IsInteractable()) continue;
-        const int nextLevel = Info().NextLevel;
-        const ResourceType good = BalanceTools::ProducedResource(type);
-        const double production = Info().ProductionBoostNew[good], capacity = Info().TransportCapacityNew;
+        const ResourceType good = BalanceTools::ProducedResource(cell->building().Data);
+        promises.push_back({cell, Info().NextLevel, Info().ProductionBoostNew[good], Info().TransportCapacityNew});
         UpgradeButton().OnSubmit();
-        Wait();
-        ++upgraded;
-        ASSERT_EQ(cell->level().Data, nextLevel) << name;
+    }
+    Wait();
+    EXPECT_GT(promises.size(), 20);
+    for (const auto& [cell, level, production, capacity] : promises) {
+        const BuildingType type = cell->building().Data;
+        const ResourceType good = BalanceTools::ProducedResource(type);
+        ASSERT_EQ(cell->level().Data, level) << NameOf(type);
         if (good != ResourceType::Count) {
-            EXPECT_DOUBLE_EQ(cell->resourceProducer().AmountPerSecond[good], production) << name;
+            EXPECT_DOUBLE_EQ(cell->resourceProducer().AmountPerSecond[good], production) << NameOf(type);
         } else {
-            EXPECT_DOUBLE_EQ(Info().TransportCapacityOld, capacity) << name;
+            const auto capacityOf = GridEntityExt::IsLandConnector(*cell) ? BalanceTools::LandConnectorCapacity
+                                                                          : BalanceTools::ResourceCollectorCapacity;
+            EXPECT_DOUBLE_EQ(capacityOf(cell, type, level, &realm->contexts), capacity) << NameOf(type);
         }
     }
-    EXPECT_GT(upgraded, 20);
 }
 
 /// Between what the player saw and his tap the world may have changed.
