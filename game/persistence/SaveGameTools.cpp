@@ -68,8 +68,10 @@ SaveGameTools::StoredSaves SaveGameTools::GetStoredSaves() {
 }
 
 void SaveGameTools::PutAsideNewest() {
-    Stored().SetString(kDamaged, Stored().GetString(kSave));
-    Stored().SetString(kSave, Stored().GetString(kSaveBefore));
+    const std::string damaged = Stored().GetString(kSave), before = Stored().GetString(kSaveBefore);
+    if (Stored().GetString(kBackup) == damaged) Stored().SetString(kBackup, before);
+    Stored().SetString(kDamaged, damaged);
+    Stored().SetString(kSave, before);
     Stored().Save();
 }
 

@@ -25,6 +25,8 @@ MISTAKES = [
     ("buildings.csv", "Fruit,0.2,2,,Food,1,0.6,4,0,1.12", "Fruit,0.2,2,,Food,1,60,4,0,1.12", "row Foodgatherer: a new player must be able"),
     ("buildings.csv", "Foodgatherer,,,,,,,Food,5,0.55753,1,0,1.35", "Foodgatherer,,,,,,,Food,5,0.55753,1,0,0", "row Foodgatherer: a price cannot fall"),
     ("first-costs.csv", "Settlement,1,200,0,0", "Settlement,1,-200,0,0", "row Settlement: a price must be 0 or more"),
+    ("shrines.csv", "1,1,production,1.5,Food,Wood,1e6", "1,1,production,1.5,Food,Wood,-1e6", "row 1,1: the price must be above 0"),
+    ("daily-rewards.csv", "3,15,2,0,0", "3,-15,2,0,0", "row 3: a day must give something and take nothing"),
     ("daily-rewards.csv", "3,15,2,0,0", "3,15,2,0", "daily-rewards.csv:4: 4 cells for 5 columns"),
 ]
 

@@ -64,6 +64,7 @@ public:
         Villages();
         Items();
         Loot();
+        Amounts();
         return std::move(breaches_);
     }
 
@@ -421,6 +422,7 @@ private:
         for (const auto& [table, entries] : data_.LootTableData) {
             Require(table.starts_with('D'), "loot", table, "the name of a table begins with D");
             for (const DropTableEntry& entry : entries) {
+                Require(entry.Quantity > 0, "loot", table, "it must hold at least one " + entry.DropId);
                 const bool isKnown =
                     data_.LootTableData.contains(entry.DropId) || data_.ItemDefinitions.contains(entry.DropId);
                 Require(isKnown && !entry.DropId.starts_with("Misc"), "loot", table, "it cannot hold " + entry.DropId);
@@ -431,6 +433,45 @@ private:
             Require(isAsTold, "loot", table, "the chest's card tells other odds");
             std::set<std::string> path;
             Require(!LeadsBack(table, path), "loot", table, "the table holds itself");
+        }
+    }
+
+    /// What the player pays, and what he gets for it, in the tables that go by level, day or place.
+    void Amounts() {
+        const auto arePrices = [](const ResourceList& cost) {
+            return std::all_of(cost.begin(), cost.end(), [](const auto& entry) { return entry.V > 0; });
+        };
+        for (size_t level = 0; level < data_.TechtreeBasicUpgradeData.Data.size(); ++level) {
+            const TechtreeBasicUpgradeData::Entry& entry = data_.TechtreeBasicUpgradeData.Data[level];
+            Require(entry.Cost >= 1 && entry.Multiplier >= 1, "research-levels", std::to_string(level),
+                    "cost and multiplier must be 1 or more");
+        }
+        for (const std::vector<double>* intake : {&data_.UniIntake, &data_.AcaIntake}) {
+            Require(!intake->empty() && intake->front() > 0 && std::ranges::is_sorted(*intake), "intake", "1",
+                    "it must be above 0 and rise with the level");
+        }
+        for (size_t level = 0; level < data_.GovernorTraitLevelCost.size(); ++level) {
+            Require(std::ranges::all_of(data_.GovernorTraitLevelCost[level], [](double cost) { return cost >= 0; }),
+                    "governor-levels", std::to_string(level), "a price must be 0 or more");
+        }
+        for (size_t day = 0; day < data_.DailyRewardData.size(); ++day) {
+            const auto& [gems, boosts, green, blue] = data_.DailyRewardData[day];
+            Require(std::min({gems, boosts, green, blue}) >= 0 && gems + boosts + green + blue > 0, "daily-rewards",
+                    std::to_string(day + 1), "a day must give something and take nothing");
+        }
+        for (const auto& [map, shrines] : data_.MapDataAugmentation.Map) {
+            for (const auto& [id, shrine] : shrines) {
+                const auto isBoost = [](const ShrineBoost& boost) { return boost.Multiplier >= 1; };
+                Require(arePrices(shrine.AdditionalCost) && std::ranges::all_of(shrine.ProdBoosts, isBoost) &&
+                            std::ranges::all_of(shrine.CartBoosts, isBoost),
+                        "shrines", std::to_string(map) + "," + std::to_string(id),
+                        "the price must be above 0 and the multiplier 1 or more");
+            }
+        }
+        for (const auto& village : data_.NeutralVillageData.NeutralVillageByMapTier) {
+            Require(std::ranges::all_of(village.QuestDemandMapStart, arePrices), "villages",
+                    std::to_string(&village - data_.NeutralVillageData.NeutralVillageByMapTier.data() + 1),
+                    "a demand must be above 0");
         }
     }
 

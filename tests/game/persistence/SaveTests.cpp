@@ -79,9 +79,11 @@ TEST_F(Saves, ADamagedOneIsPutAsideForTheOneBefore) {
     std::string damaged = Stored("save2");
     damaged.resize(damaged.size() / 8 * 4);
     Store("save2", damaged);
+    SaveGameTools::BackupSave();
     {
         StoredGame game;
         EXPECT_EQ(game.contexts.gameMetaState->prestige().Value, 1);
+        EXPECT_EQ(Stored("bak_save5"), Stored("save2")) << "it is kept for good";
         EXPECT_EQ(Stored("save2_damaged"), damaged);
         game.contexts.gameMetaState->ReplacePrestige(3);
         game.Save();
@@ -244,6 +246,18 @@ TEST_F(Saves, WhatCannotBeWrittenIsTold) {
     EXPECT_FALSE(game.Save());
     std::filesystem::remove(file.parent_path());
     EXPECT_TRUE(game.Save()) << "as soon as the device takes it again";
+}
+
+TEST_F(Saves, OneThatCouldNotBeLoadedIsNotStored) {
+    StoredGame game;
+    game.Save();
+    const std::string good = Stored("save2");
+    GameEntity* strayed = game.contexts.game->CreateEntity();
+    strayed->AddPosition({1e9f, 0, 0});
+    EXPECT_FALSE(game.Save());
+    EXPECT_EQ(Stored("save2"), good);
+    game.contexts.game->DestroyEntity(strayed);
+    EXPECT_TRUE(game.Save());
 }
 
 TEST_F(Saves, KeepTheFirstOneOfThisVersion) {
