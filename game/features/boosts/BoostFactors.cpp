@@ -1,6 +1,7 @@
 #include "game/features/boosts/BoostFactors.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "game/content/BalanceTools.h"
 #include "game/content/Production.h"
@@ -9,6 +10,7 @@
 #include "game/entities/GridEntityExt.h"
 #include "game/features/boosts/BoostIds.h"
 #include "game/lib/BuildingTypeTools.h"
+#include "game/lib/Logger.h"
 #include "game/lib/ResourceTools.h"
 
 namespace game {
@@ -41,14 +43,25 @@ bool IsOfKind(const GameEntity& boost, const GameEntity& building, Kind kind) {
     return boost.hasGridPosition() && boost.gridPosition().Data == GridEntityExt::GetCellPosition(building);
 }
 
-/// Whether a boost for some buildings or for one resource reaches this building.
-bool Reaches(const std::vector<BuildingType>& buildings, ResourceType resource, BuildingType type, ResourceType goods) {
+/// What a boost for some buildings or for one resource brings this building; 0 when it does not reach it. A building
+/// that is named twice has it twice.
+double EffectOn(double multiplier, const std::vector<BuildingType>& buildings, ResourceType resource, Kind kind,
+                BuildingType type, ResourceType goods) {
     const bool isForSome = std::ranges::any_of(buildings, [](BuildingType b) { return b != BuildingType::Count; });
-    if (isForSome) return std::ranges::find(buildings, type) != buildings.end();
-    return resource == ResourceType::Count || resource == goods || resource == ResourceTools::GetCategory(goods);
+    if (isForSome && kind == Kind::Boosters) {
+        Logger::Error("Booster cant have building filter");
+        return 0;
+    }
+    if (isForSome) {
+        const auto times = std::ranges::count(buildings, type);
+        return times == 0 ? 0 : std::pow(multiplier, times);
+    }
+    const bool reaches =
+        resource == ResourceType::Count || resource == goods || resource == ResourceTools::GetCategory(goods);
+    return reaches ? multiplier : 0;
 }
 
-/// `multiplierOf` answers 1 for a boost that does not reach the building.
+/// `multiplierOf` answers 0 for a boost that does not reach the building.
 template <class MultiplierOf>
 double Combine(Contexts& contexts, const GameEntity& building, Kind kind, const Matcher<GameEntity>& effect,
                const MultiplierOf& multiplierOf) {
@@ -71,7 +84,7 @@ double BoostFactors::OfProduction(Contexts& contexts, const GameEntity& building
     const ResourceType goods = BalanceTools::ProducedResource(type);
     return Combine(contexts, building, kind, GameMatcher::ProductionBoost, [&](const GameEntity& boost) {
         const ProductionBoost& effect = boost.productionBoost();
-        return Reaches(effect.BuildingType, effect.ResourceType, type, goods) ? effect.Multiplier : 0;
+        return EffectOn(effect.Multiplier, effect.BuildingType, effect.ResourceType, kind, type, goods);
     });
 }
 
@@ -84,7 +97,7 @@ double BoostFactors::OfTransport(Contexts& contexts, const GameEntity& building,
     }
     return Combine(contexts, building, kind, GameMatcher::CartCapacityBoost, [&](const GameEntity& boost) {
         const CartCapacityBoost& effect = boost.cartCapacityBoost();
-        return Reaches(effect.BuildingType, effect.ResourceType, type, goods) ? effect.Multiplier : 0;
+        return EffectOn(effect.Multiplier, effect.BuildingType, effect.ResourceType, kind, type, goods);
     });
 }
 

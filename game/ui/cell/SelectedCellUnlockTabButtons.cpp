@@ -1,0 +1,51 @@
+#include <algorithm>
+
+#include "engine/ui/Registered.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GridEntityExt.h"
+#include "game/features/boosts/BoostIds.h"
+#include "game/features/quests/CreateNewQuestsSystem.h"
+#include "game/ui/cell/SelectedCellObserverView.h"
+#include "game/ui/cell/UpgradeView.h"
+
+namespace game {
+
+/// Offers the tabs of the panel that have something to show for the selected building.
+class SelectedCellUnlockTabButtons final : public SelectedCellObserverView {
+private:
+    using Tab = UpgradeView::Tab;
+
+    /// The edicts of a building come shortly after its level.
+    void HandleChange(GameEntity*, int index, void*) override {
+        if (index != GameComponentsLookup::Level) return;
+        CallLater(0.1f, [this] { OnSelectionChanged(SelectedCell(), SelectedCell()); });
+    }
+
+    void OnSelectionChanged(GameEntity*, GameEntity* cell) override {
+        const bool isBuilding = cell && cell->hasBuilding() && cell->hasLevel();
+        view_->Offer(Tab::Details, isBuilding && HasDetails(*cell));
+        view_->Offer(Tab::Boosts, isBuilding && HasBoosts(*cell));
+    }
+
+    bool HasDetails(const GameEntity& cell) {
+        if (cell.building().Data == BuildingType::VillageCenter) return false;
+        return cell.hasResourceProducer() || cell.isGlobalResourceProvider() || GridEntityExt::IsLandConnector(cell) ||
+               GridEntityExt::IsCastle(&cell) || HasBoosts(cell);
+    }
+
+    bool HasBoosts(const GameEntity& cell) {
+        Contexts& contexts = Contexts::sharedInstance();
+        questWasDone_ = questWasDone_ || CreateNewQuestsSystem::IsTutorialComplete(contexts);
+        return questWasDone_ &&
+               std::ranges::any_of(contexts.game->GetEntitiesWithGridPosition(GridEntityExt::GetCellPosition(cell)),
+                                   [](const GameEntity* boost) {
+                                       return boost->hasBoostId() && BoostIds::IsRoyalEdict(boost->boostId().Data);
+                                   });
+    }
+
+    engine::Ref<UpgradeView> view_{this};
+    bool questWasDone_ = false;  // and stays so, whatever becomes of the quests
+};
+const engine::Registered<SelectedCellUnlockTabButtons> kSelectedCellUnlockTabButtons{"SelectedCellUnlockTabButtons"};
+
+}  // namespace game
