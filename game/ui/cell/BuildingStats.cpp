@@ -176,8 +176,9 @@ std::vector<BuildingStat> GetBuildingStats(Contexts& contexts, const GameEntity&
     }
     StatList list(contexts, building, type);
     if (BalanceTools::ProducedResource(type) != ResourceType::Count) return list.OfProduction();
-    const bool hasCarts = BalanceTools::IsCollectorBuilding(type) && type != BuildingType::University &&
-                          type != BuildingType::Academy && type != BuildingType::TradingPost;
+    using enum BuildingType;
+    const bool hasCarts =
+        BalanceTools::IsCollectorBuilding(type) && type != Castle && type != University && type != Academy && type != TradingPost;
     return hasCarts ? list.OfTransport() : std::vector<BuildingStat>();
 }
 

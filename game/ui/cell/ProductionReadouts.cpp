@@ -63,8 +63,8 @@ private:
         return made + PerSecond(node->MaxProduction);
     }
 
-    engine::Ref<engine::Label> text_{this, "text"};
-    engine::Ref<engine::Picture> good_{this, "good"};
+    engine::Ref<engine::Label> text_{this, "output/text"};
+    engine::Ref<engine::Picture> good_{this, "output/good"};
 };
 const engine::Registered<SelectedCellProductionPerCycleView> kSelectedCellProductionPerCycleView{
     "SelectedCellProductionPerCycleView", {{"showResourceIcon", &SelectedCellProductionPerCycleView::showResourceIcon}}};
@@ -73,12 +73,13 @@ const engine::Registered<SelectedCellProductionPerCycleView> kSelectedCellProduc
 class SelectedCellAssignedProducerCollectionStringView final : public SelectedCellEconomyView {
 private:
     void Show(GameEntity* cell) override {
-        if (!cell || !cell->hasBuilding()) return text_->SetText("");
+        const ResourceType product =
+            cell && cell->hasBuilding() ? BalanceTools::ProducedResource(cell->building().Data) : ResourceType::Count;
+        if (product == ResourceType::Count) return text_->SetText("");
         ResourceCollectorsContext& collectors = *Contexts::sharedInstance().resourceCollectors;
         if (!collectors.hasResourceTransportCommitment()) return text_->SetText("???");
         if (!collectors.hasResourceTransportEconomyResult()) return;
 
-        const ResourceType product = BalanceTools::ProducedResource(cell->building().Data);
         const auto [node, isHeldBack] = GetEconomyNode(*cell);
         const bool isLimited = node && (isHeldBack || node->IsOutputLimited(product));
         const double egress = node ? EgressOf(*cell, *node, product) : 0;

@@ -27,10 +27,11 @@ private:
         view_->Offer(Tab::Boosts, isBuilding && HasBoosts(*cell));
     }
 
+    /// The castle has no carts whose capacity there would be to explain.
     bool HasDetails(const GameEntity& cell) {
-        if (cell.building().Data == BuildingType::VillageCenter) return false;
+        if (cell.building().Data == BuildingType::VillageCenter || GridEntityExt::IsCastle(&cell)) return false;
         return cell.hasResourceProducer() || cell.isGlobalResourceProvider() || GridEntityExt::IsLandConnector(cell) ||
-               GridEntityExt::IsCastle(&cell) || HasBoosts(cell);
+               HasBoosts(cell);
     }
 
     bool HasBoosts(const GameEntity& cell) {

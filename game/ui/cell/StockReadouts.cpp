@@ -6,9 +6,14 @@
 #include "engine/ui/Picture.h"
 #include "engine/ui/Registered.h"
 #include "engine/ui/Rows.h"
+#include "engine/ui/Selectable.h"
 #include "game/content/BalanceTools.h"
 #include "game/content/Production.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GridEntityExt.h"
+#include "game/entities/InputContext.h"
 #include "game/features/economy/EconomyUtils.h"
+#include "game/features/map/GameRules.h"
 #include "game/lib/NumberExt.h"
 #include "game/lib/ResourceTools.h"
 #include "game/lib/Text.h"
@@ -86,6 +91,34 @@ private:
 };
 const engine::Registered<SelectedCellStorageFullnessView> kSelectedCellStorageFullnessView{
     "SelectedCellStorageFullnessView"};
+
+/// Sends the stock of the product to the castle.
+class SelectedCellCollectButton final : public SelectedCellView {
+public:
+    void OnCreated() override {
+        Listen(button_->Clicked(), [] {
+            Contexts& contexts = Contexts::sharedInstance();
+            const GameEntity* const cell = GridEntityExt::GetSelectedCellEntity(contexts);
+            if (GameRules::IsProductionCollectTapAllowed(cell))
+                contexts.input->CreateEntity()->AddCollectInputCommand(GridEntityExt::GetCellPosition(*cell));
+        });
+    }
+
+private:
+    void Show(GameEntity* cell) override {
+        const bool stores = cell && cell->hasResourceTable() && cell->hasResourceLimitTable();
+        const ResourceType product = stores ? EconomyUtils::GetProducedResource(*cell) : ResourceType::Count;
+        const double stock = stores ? std::max(0.0, cell->resourceTable().Amount[product]) : 0;
+        button_->SetInteractable(stock > 0);
+        if (!stores) return;
+        label_->SetText(T("Button/Collect") + "\n" + NumberExt::ToIdleNum(stock) + " / " +
+                        NumberExt::ToIdleNum(cell->resourceLimitTable().Max[product]));
+    }
+
+    engine::Ref<engine::Button> button_{this};
+    engine::Ref<engine::Label> label_{this, "label"};
+};
+const engine::Registered<SelectedCellCollectButton> kSelectedCellCollectButton{"SelectedCellCollectButton"};
 
 /// How full the stores of a converter's inputs are. A gauge never shows less than a fifth.
 class SelectedCellInputStorageView final : public SelectedCellView {

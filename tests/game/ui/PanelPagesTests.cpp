@@ -1,0 +1,174 @@
+#include <cstdlib>
+#include <filesystem>
+
+#include "engine/render/Renderer.h"
+#include "engine/ui/Label.h"
+#include "engine/ui/Pages.h"
+#include "game/devtools/Kingdom.h"
+#include "game/entities/ContextsExt.h"
+#include "game/features/boosts/BoostFactors.h"
+#include "game/features/economy/network/EconomyNetwork.h"
+#include "game/lib/NumberExt.h"
+#include "game/ui/UiViewBehaviour.h"
+#include "game/ui/cell/BuildingStats.h"
+#include "tests/Allocations.h"
+#include "tests/engine/ui/InterfaceFixture.h"
+#include "tests/engine/ui/Misplaced.h"
+#include "tests/game/Realm.h"
+
+namespace game {
+namespace {
+
+using engine::Label;
+using engine::SceneObject;
+using engine::Window;
+using testing::HasSubstr;
+using testing::StartsWith;
+
+/// The panel over a kingdom whose goods flow.
+class PanelPages : public engine::InterfaceFixture {
+protected:
+    void SetUp() override {
+        InterfaceFixture::SetUp();
+        realm = std::make_unique<Realm>(4);
+        contexts = &realm->contexts;
+        Contexts::SetSharedInstance({std::shared_ptr<void>(), contexts});
+        contexts->appState->isForceImmediateSystemExecution(true);
+        contexts->gameMetaState->ReplaceQuestCompletedState({"NQ_END"});
+        Kingdom::Found(*contexts, 150);
+        realm->FillTheStores();
+        const auto isSolved = [this] {
+            const std::vector<GameEntity*> buildings = Buildings();
+            const GameEntity& store = **std::ranges::find_if(buildings, [](const GameEntity* building) {
+                return building->building().Data == BuildingType::FoodStore;
+            });
+            return EconomyNetworkNodeExtension::GetNode(store, *contexts) != nullptr;
+        };
+        realm->Play(1);
+        for (int i = 0; i < 100 && !isSolved(); ++i) realm->Play(0.2f);
+    }
+    void TearDown() override {
+        InterfaceFixture::TearDown();
+        Contexts::SetSharedInstance(nullptr);
+        realm.reset();
+        EXPECT_THAT(errors, testing::IsEmpty());
+    }
+
+    void Open() {
+        panel = engine::Template::Instantiate("UpgradeView", canvas);
+        panel->Get<UiViewBehaviour>()->OnPreShow();
+        panel->SetActive(true);
+    }
+    void Select(const GameEntity& cell) {
+        contexts->input->ReplaceSelectedGridCell(GridEntityExt::GetCellPosition(cell));
+        Wait();
+    }
+    void Wait() {
+        for (int i = 0; i < 4; ++i) {
+            realm->PlayFrames(1);
+            engine::RunFrame();
+        }
+    }
+    /// The first of that name, however deep.
+    static SceneObject* Part(SceneObject* object, std::string_view name) {
+        SceneObject* found = nullptr;
+        object->ForEachInChildren<engine::RectTransform>([&](const auto& rect) {
+            if (!found && rect.Object().Name() == name) found = &rect.Object();
+        });
+        return found;
+    }
+
+    /// One of each kind.
+    std::vector<GameEntity*> Buildings() {
+        OrderedMap<BuildingType, GameEntity*> found;
+        for (GameEntity* cell : GameContextExt::GetTotalLandGroup(*contexts->game)->GetEntities()) {
+            if (cell->building().Data != BuildingType::Settlement) found[cell->building().Data] = cell;
+        }
+        std::vector<GameEntity*> buildings;
+        for (const auto& [type, cell] : found) buildings.push_back(cell);
+        return buildings;
+    }
+
+    std::unique_ptr<Realm> realm;
+    Contexts* contexts = nullptr;
+    SceneObject* panel = nullptr;
+};
+
+/// With WAINWRIGHT_PICTURES=FOLDER the pictures are kept, for the eye.
+TEST_F(PanelPages, FitEveryKindOfBuildingIntoAnyWindow) {
+    const char* folder = std::getenv("WAINWRIGHT_PICTURES");
+    Open();
+    auto* pages = panel->GetInChildren<engine::Pages>();
+    for (const auto& [width, height] : {std::pair(720, 1280), std::pair(1280, 720), std::pair(540, 1200)}) {
+        Window::Main().Resize(width, height);
+        for (const GameEntity* building : Buildings()) {
+            Select(*building);
+            for (int page = 0; page < pages->Object().ChildCount(); ++page) {
+                if (!panel->Find("body/content/tabs")->Child(page)->IsActiveSelf()) continue;
+                pages->Show(page);
+                Wait();
+                const std::string name = ToString(building->building().Data) + "-" + std::to_string(page) + "-" +
+                                         std::to_string(width);
+                EXPECT_THAT(engine::Misplaced(*panel), testing::ElementsAre()) << name;
+                if (folder) SavePng(engine::Renderer::TakePicture(), std::filesystem::path(folder) / (name + ".png"));
+            }
+            pages->Show(0);
+        }
+    }
+}
+
+TEST_F(PanelPages, TellWhatTheEconomySays) {
+    Open();
+    int producers = 0;
+    for (const GameEntity* building : Buildings()) {
+        SCOPED_TRACE(ToString(building->building().Data));
+        const std::vector<BuildingStat> stats = GetBuildingStats(*contexts, *building);
+        if (!building->hasResourceProducer()) continue;
+        ++producers;
+        const double output = building->resourceProducer().AmountPerSecond.MaxVal().V;
+        EXPECT_THAT(stats.back().value, StartsWith(NumberExt::ToIdleNum(output) + " "));
+
+        Select(*building);
+        panel->GetInChildren<engine::Pages>()->Show(1);
+        engine::RunFrame();
+        const EconomyNetworkNode* node = EconomyNetworkNodeExtension::GetNode(*building, *contexts);
+        ASSERT_TRUE(node);
+        const auto links = std::ranges::count_if(node->Sinks, [](const SinkLink& link) { return link.Amount > 0; });
+        EXPECT_THAT(Part(Part(panel, "TransportPage"), "text")->Get<Label>()->Text(), StartsWith(std::to_string(links) + " assigned"));
+    }
+    EXPECT_GT(producers, 5);
+}
+
+TEST_F(PanelPages, AllocateNothingWhileNothingChanges) {
+    Open();
+    for (const GameEntity* building : Buildings()) {
+        Select(*building);
+        for (int i = 0; i < 30; ++i) engine::RunFrame();
+        EXPECT_LE(CountAllocations([] { engine::RunFrame(); }), 0) << ToString(building->building().Data);
+    }
+}
+
+/// Boosters from the stash add up, and a building that a boost names twice has it twice.
+TEST_F(PanelPages, CountBoostsAsTheEconomyDoes) {
+    GameEntity& castle = realm->Castle();
+    const auto boost = [&](const char* id, double multiplier, std::vector<BuildingType> buildings) {
+        GameEntity* entity = contexts->game->CreateEntity();
+        entity->AddBoostId(id);
+        entity->AddCartCapacityBoost(multiplier, std::move(buildings), ResourceType::Count);
+        entity->isGlobalBoost(true);
+        entity->isBoostActive(true);
+    };
+    using BoostFactors::Kind;
+    boost("Tb1", 2, {});
+    boost("Tb2", 3, {});
+    boost("Iap_x", 3, {BuildingType::Castle, BuildingType::Castle});
+    EXPECT_EQ(BoostFactors::OfTransport(*contexts, castle, Kind::Boosters), 5);
+    EXPECT_EQ(BoostFactors::OfTransport(*contexts, castle, Kind::Doubler), 9);
+    boost("Tb3", 4, {BuildingType::Castle});
+    EXPECT_EQ(BoostFactors::OfTransport(*contexts, castle, Kind::Boosters), 5);
+    EXPECT_THAT(errors, testing::ElementsAre(HasSubstr("Booster cant have building filter")));
+    errors.clear();
+}
+
+}  // namespace
+}  // namespace game
