@@ -105,12 +105,14 @@ private:
     /// Those of the castle and those of a village add up, so both together stand below their sum.
     void AddGovernors() {
         const double castle = FactorOf(Kind::CastleGovernor), village = FactorOf(Kind::VillageGovernor);
-        const std::string governors = T("Governor/Governors"), castleName = BuildingTypeTools::GetName(BuildingType::Castle),
+        const std::string governors = T("Governor/Governors"),
+                          castleName = BuildingTypeTools::GetName(BuildingType::Castle),
                           villageName = BuildingTypeTools::GetName(BuildingType::VillageCenter);
         if (castle > 1 && village > 1) {
             rows_.push_back({"<u>" + governors, "x" + ToIdleNum(castle + village)});
             rows_.push_back({"  <size=-1>" + castleName, "<size=-1>" + ToIdleNum(castle) + std::string(kBeforeSlash)});
-            rows_.push_back({"  <size=-1>" + villageName, "<size=-1>+" + ToIdleNum(village) + std::string(kBeforeSlash)});
+            rows_.push_back(
+                {"  <size=-1>" + villageName, "<size=-1>+" + ToIdleNum(village) + std::string(kBeforeSlash)});
             return;
         }
         if (castle > 1) rows_.push_back({governors + " (" + castleName + ")", "x" + ToIdleNum(castle)});
@@ -177,8 +179,8 @@ std::vector<BuildingStat> GetBuildingStats(Contexts& contexts, const GameEntity&
     StatList list(contexts, building, type);
     if (BalanceTools::ProducedResource(type) != ResourceType::Count) return list.OfProduction();
     using enum BuildingType;
-    const bool hasCarts =
-        BalanceTools::IsCollectorBuilding(type) && type != Castle && type != University && type != Academy && type != TradingPost;
+    const bool hasCarts = BalanceTools::IsCollectorBuilding(type) && type != Castle && type != University &&
+                          type != Academy && type != TradingPost;
     return hasCarts ? list.OfTransport() : std::vector<BuildingStat>();
 }
 

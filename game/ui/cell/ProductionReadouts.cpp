@@ -57,9 +57,10 @@ private:
         const EconomyNetworkNode* const node = GetEconomyNode(cell).node;
         if (!node) return PerSecond(product.V);
         if (node->Production >= node->MaxProduction * kFullProduction) return PerSecond(node->Production);
-        const std::string made = BalanceTools::IsConverter(type)
-                                     ? "<style=error_transport>" + NumberExt::ToIdleNum(node->Production) + "</style>/<br>"
-                                     : "";
+        const std::string made =
+            BalanceTools::IsConverter(type)
+                ? "<style=error_transport>" + NumberExt::ToIdleNum(node->Production) + "</style>/<br>"
+                : "";
         return made + PerSecond(node->MaxProduction);
     }
 
@@ -67,7 +68,8 @@ private:
     engine::Ref<engine::Picture> good_{this, "output/good"};
 };
 const engine::Registered<SelectedCellProductionPerCycleView> kSelectedCellProductionPerCycleView{
-    "SelectedCellProductionPerCycleView", {{"showResourceIcon", &SelectedCellProductionPerCycleView::showResourceIcon}}};
+    "SelectedCellProductionPerCycleView",
+    {{"showResourceIcon", &SelectedCellProductionPerCycleView::showResourceIcon}}};
 
 /// How much of its output the carts fetch; in another colour when that is not all, or nothing.
 class SelectedCellAssignedProducerCollectionStringView final : public SelectedCellEconomyView {
@@ -151,8 +153,7 @@ public:
         const HandledResource* const handled = node.Find(input.T);
         const double share = (handled ? handled->InputBottleneckIngress : 0) / (input.V + 1e-7);
         UpdateBar(share);
-        const bool isLimited =
-            node.IsInputLimited(input.T, BalanceTools::ProducedResource(cell.building().Data));
+        const bool isLimited = node.IsInputLimited(input.T, BalanceTools::ProducedResource(cell.building().Data));
         const std::string text = icon + (isLimited ? "<style=error_transport>" : "");
         if (mode == UtilizationMode::PerSecond) {
             const double ingress = node.GetIngressForResource(input.T);
@@ -190,9 +191,8 @@ private:
 
     void Show(GameEntity* cell) override {
         const EconomyNetworkNode* const node =
-            cell && cell->hasBuilding() && cell->hasLevel() && cell->hasResourceConverter()
-                ? GetEconomyNode(*cell).node
-                : nullptr;
+            cell && cell->hasBuilding() && cell->hasLevel() && cell->hasResourceConverter() ? GetEconomyNode(*cell).node
+                                                                                            : nullptr;
         root_->SetActive(node && !cell->resourceConverter().ConsumptionPerSecond.IsEmpty());
         if (!root_->IsActiveSelf()) return;
 

@@ -39,7 +39,10 @@ ResourceType NextResource(ResourceType type) {
 class IntakeError {
 public:
     IntakeError(Contexts& contexts, const GameEntity& cell, ResourceType category)
-        : contexts_(contexts), cell_(cell), category_(category), collector_(BalanceTools::CollectorForCategory(category)) {}
+        : contexts_(contexts),
+          cell_(cell),
+          category_(category),
+          collector_(BalanceTools::CollectorForCategory(category)) {}
 
     std::string Text() const {
         bool hasProducer = false, hasCollector = false;
@@ -127,16 +130,15 @@ private:
         if (type == BuildingType::University && !TechStateTools::GetActiveResearch(*contexts.gameMetaState)) {
             return Message("Research/NoActiveResearch");
         }
-        return IntakeError(contexts, cell, ResourceTools::IsCategory(required) ? required
-                                                                               : ResourceTools::GetCategory(required))
+        return IntakeError(contexts, cell,
+                           ResourceTools::IsCategory(required) ? required : ResourceTools::GetCategory(required))
             .Text();
     }
 
     std::string Table(const EconomyNetworkNode& node, double volume, ResourceType category) const {
-        std::string text =
-            Format("<align=left><pos=6%>{0}<pos=65%>{1}<pos=96%><line-height=1>", T("Label/Transport/VolumePerSec"),
-                   T("Label/Transport/ValuePerSec")) +
-            "\n" + std::string(22, ' ') + std::string(kLine) + "</line-height>";
+        std::string text = Format("<align=left><pos=6%>{0}<pos=65%>{1}<pos=96%><line-height=1>",
+                                  T("Label/Transport/VolumePerSec"), T("Label/Transport/ValuePerSec")) +
+                           "\n" + std::string(22, ' ') + std::string(kLine) + "</line-height>";
         if (HasRoom(node)) {
             text += "\n<pos=6%><style=missingresource>" + ToIdleNumShort(node.MaxIngress - node.TotalIngress) +
                     "<indent=32%><line-height=70%>" + T("Label/UnusedCapacity") + "</line-height></indent></style>";
@@ -170,8 +172,9 @@ private:
     void AppendTotalsAndSummary(std::string& text, double volume, ResourceType category) const {
         ResourceList worth;
         ResourceTools::SummarizeVirtual(inputResources_, worth);
-        text += "<line-height=1>\n" + std::string(kLine) + "\n</line-height>\n<size=+1><pos=7%>" + ToIdleNumShort(volume) +
-                "<pos=63%>" + Res::ResTypeToRichText(category) + ToIdleNumShort(worth[category]) + "</size>";
+        text += "<line-height=1>\n" + std::string(kLine) + "\n</line-height>\n<size=+1><pos=7%>" +
+                ToIdleNumShort(volume) + "<pos=63%>" + Res::ResTypeToRichText(category) +
+                ToIdleNumShort(worth[category]) + "</size>";
     }
 
     std::string Advice(const EconomyNetworkNode& node, BuildingType type) const {

@@ -24,9 +24,7 @@
 namespace game {
 namespace {
 
-const std::string& CategoryIcon(ResourceType type) {
-    return Res::ResTypeToRichText(ResourceTools::GetCategory(type));
-}
+const std::string& CategoryIcon(ResourceType type) { return Res::ResTypeToRichText(ResourceTools::GetCategory(type)); }
 
 }  // namespace
 
@@ -80,9 +78,8 @@ private:
         const std::string left = surplus <= 0 ? ""
                                               : " <style=error_transport>+" + NumberExt::ToIdleNumShort(surplus) +
                                                     T("Label/PerSecond") + "</style>";
-        stock_->SetText("<size=+6><b>" +
-                        NumberExt::ToIdleNum(std::max(0.0, cell->resourceTable().Amount[product])) + "</b></size>" +
-                        left);
+        stock_->SetText("<size=+6><b>" + NumberExt::ToIdleNum(std::max(0.0, cell->resourceTable().Amount[product])) +
+                        "</b></size>" + left);
     }
 
     engine::Ref<engine::Picture> good_{this, "good"};
@@ -156,8 +153,7 @@ private:
     void Show(GameEntity* cell) override {
         std::string text;
         if (cell && cell->hasBuilding()) {
-            for (const ResourceType type :
-                 BalanceTools::CollectedResourceTypesForBuildingType(cell->building().Data)) {
+            for (const ResourceType type : BalanceTools::CollectedResourceTypesForBuildingType(cell->building().Data)) {
                 if (ResourceTools::IsCategory(type)) text += Res::ResTypeToRichText(type) + " ";
             }
         }

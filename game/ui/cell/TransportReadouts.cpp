@@ -15,6 +15,7 @@
 #include "game/features/transport/TransportCapacity.h"
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/NumberExt.h"
+#include "game/lib/ResourceTools.h"
 #include "game/lib/Text.h"
 #include "game/ui/Res.h"
 #include "game/ui/cell/Gauge.h"
@@ -199,17 +200,22 @@ private:
         text_->SetText(text);
     }
 
+    /// Also goods that only pass through.
     static std::string Stock(const GameEntity& cell) {
-        const BuildingType type = cell.building().Data;
-        const std::vector<ResourceType>& collected = BalanceTools::CollectedResourceTypesForBuildingType(type);
         const EconomyNetworkNode* const node = EconomyNetworkNodeExtension::GetNode(cell, Contexts::sharedInstance());
         std::string text;
-        for (const auto& [goods, amount] : cell.resourceTable().Amount) {
-            if (type != BuildingType::TradingPost && std::ranges::find(collected, goods) == collected.end()) continue;
+        const auto add = [&](ResourceType goods) {
+            const double amount = cell.resourceTable().Amount[goods];
             const std::string flows = node ? Flows(*node, goods) : "";
-            if (node && amount == 0 && flows.empty()) continue;
+            if (amount == 0 && flows.empty()) return;
             text += Res::ResTypeToRichText(goods) + NumberExt::ToIdleNumShort(amount);
             text += node ? "<size=-1><line-height=80%>" + flows + "</line-height></size>\n" : "\n";
+        };
+        const BuildingType type = cell.building().Data;
+        if (type == BuildingType::TradingPost) {
+            std::ranges::for_each(ResourceTypeTools::TYPES, add);
+        } else {
+            std::ranges::for_each(BalanceTools::CollectedResourceTypesForBuildingType(type), add);
         }
         return text;
     }

@@ -56,8 +56,8 @@ public:
             TechStateTools::IsUnlocked(Contexts::sharedInstance(), TechStateTools::TECH_TRADINGPOST_ID, false);
         notYetUnlockedBlocker_->SetActive(!isUnlocked);
         if (isUnlocked) return;
-        notYetUnlockedBlockerText_->SetText(T("Label/TradeBoost/UnlockHint", T("Tech/TradeNetwork"),
-                                              "<size=-4><line-height=70%><br><br><alpha=#aa>"));
+        notYetUnlockedBlockerText_->SetText(
+            T("Label/TradeBoost/UnlockHint", T("Tech/TradeNetwork"), "<size=-4><line-height=70%><br><br><alpha=#aa>"));
     }
 
 private:

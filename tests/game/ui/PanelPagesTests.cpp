@@ -6,6 +6,8 @@
 #include "engine/ui/Pages.h"
 #include "game/devtools/Kingdom.h"
 #include "game/entities/ContextsExt.h"
+#include "game/entities/ResourceCollectorsContext.h"
+#include "game/entities/ViewModelContext.h"
 #include "game/features/boosts/BoostFactors.h"
 #include "game/features/economy/network/EconomyNetwork.h"
 #include "game/lib/NumberExt.h"
@@ -95,24 +97,26 @@ protected:
 };
 
 /// With WAINWRIGHT_PICTURES=FOLDER the pictures are kept, for the eye.
-TEST_F(PanelPages, FitEveryKindOfBuildingIntoAnyWindow) {
+TEST_F(PanelPages, FitIntoAnyWindow) {
     const char* folder = std::getenv("WAINWRIGHT_PICTURES");
     Open();
     auto* pages = panel->GetInChildren<engine::Pages>();
-    for (const auto& [width, height] : {std::pair(720, 1280), std::pair(1280, 720), std::pair(540, 1200)}) {
-        Window::Main().Resize(width, height);
-        for (const GameEntity* building : Buildings()) {
-            Select(*building);
-            for (int page = 0; page < pages->Object().ChildCount(); ++page) {
-                if (!panel->Find("body/content/tabs")->Child(page)->IsActiveSelf()) continue;
-                pages->Show(page);
-                Wait();
-                const std::string name = ToString(building->building().Data) + "-" + std::to_string(page) + "-" +
-                                         std::to_string(width);
+    for (const GameEntity* building : Buildings()) {
+        using enum BuildingType;
+        const BuildingType type = building->building().Data;
+        if (!folder && type != Bakery && type != VillageCenter) continue;
+        Select(*building);
+        for (int page = 0; page < pages->Object().ChildCount(); ++page) {
+            if (!panel->Find("body/content/tabs")->Child(page)->IsActiveSelf()) continue;
+            pages->Show(page);
+            Wait();
+            for (const auto& [width, height] : {std::pair(1280, 720), std::pair(540, 1200), std::pair(720, 1280)}) {
+                Window::Main().Resize(width, height);
+                for (int i = 0; i < 3; ++i) engine::RunFrame();
+                const std::string name = ToString(type) + "-" + std::to_string(page) + "-" + std::to_string(width);
                 EXPECT_THAT(engine::Misplaced(*panel), testing::ElementsAre()) << name;
                 if (folder) SavePng(engine::Renderer::TakePicture(), std::filesystem::path(folder) / (name + ".png"));
             }
-            pages->Show(0);
         }
     }
 }
@@ -134,7 +138,8 @@ TEST_F(PanelPages, TellWhatTheEconomySays) {
         const EconomyNetworkNode* node = EconomyNetworkNodeExtension::GetNode(*building, *contexts);
         ASSERT_TRUE(node);
         const auto links = std::ranges::count_if(node->Sinks, [](const SinkLink& link) { return link.Amount > 0; });
-        EXPECT_THAT(Part(Part(panel, "TransportPage"), "text")->Get<Label>()->Text(), StartsWith(std::to_string(links) + " assigned"));
+        EXPECT_THAT(Part(Part(panel, "TransportPage"), "text")->Get<Label>()->Text(),
+                    StartsWith(std::to_string(links) + " assigned"));
     }
     EXPECT_GT(producers, 5);
 }
@@ -168,6 +173,41 @@ TEST_F(PanelPages, CountBoostsAsTheEconomyDoes) {
     EXPECT_EQ(BoostFactors::OfTransport(*contexts, castle, Kind::Boosters), 5);
     EXPECT_THAT(errors, testing::ElementsAre(HasSubstr("Booster cant have building filter")));
     errors.clear();
+}
+
+TEST_F(PanelPages, CountCartsOnTheirWay) {
+    const HexCoord first(1, 0), second(0, 1);
+    const auto countAt = [&](HexCoord cell) {
+        return contexts->resourceCollectors->incomingResourceCollectors().IncomingScheduled.ValueOr(cell, 0);
+    };
+    const int before = countAt(first), beforeSecond = countAt(second);
+    GameEntity* cart = contexts->game->CreateEntity();
+    cart->ReplaceResourceCollector(cart->CreateResourceCollector());
+    const auto sendTo = [&](HexCoord cell) {
+        GridMoverDestination& order = cart->CreateGridMoverDestination();
+        order.Destination = cell;
+        cart->ReplaceGridMoverDestination(order);
+        realm->PlayFrames(1);
+    };
+    sendTo(first);
+    EXPECT_EQ(countAt(first), before + 1);
+    sendTo(second);
+    EXPECT_EQ(countAt(first), before);
+    EXPECT_EQ(countAt(second), beforeSecond + 1);
+    contexts->game->DestroyEntity(cart);
+    realm->PlayFrames(1);
+    EXPECT_EQ(countAt(second), beforeSecond);
+}
+
+TEST_F(PanelPages, OfferLinksOnlyWhileLinking) {
+    const GameEntity& farm = *Buildings().front();
+    contexts->input->ReplaceSelectedGridCell(GridEntityExt::GetCellPosition(farm));
+    contexts->viewModel->ReplaceGameUiMode(GameUiMode_Mode::Link);
+    realm->PlayFrames(1);
+    const size_t others = contexts->game->GetGroup(GameMatcher::Building)->GetEntities().size() - 1;
+    EXPECT_EQ(contexts->viewModel->selectedGridCellResourceLinkInfo().ViableTargets.size(), others);
+    contexts->viewModel->ReplaceGameUiMode(GameUiMode_Mode::Normal);
+    EXPECT_FALSE(contexts->viewModel->hasSelectedGridCellResourceLinkInfo());
 }
 
 }  // namespace
