@@ -194,7 +194,7 @@ private:
         image_->SetFace(isActive ? active : isReady ? avail : blocked);
     }
 
-    engine::Ref<engine::Box> image_{this, "mark"};
+    engine::Ref<engine::Box> image_{this, "dot"};
 };
 const engine::Registered<SelectedCellBoostStatusView> kSelectedCellBoostStatusView{
     "SelectedCellBoostStatusView",

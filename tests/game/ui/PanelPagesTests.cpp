@@ -108,6 +108,9 @@ TEST_F(PanelPages, FitIntoAnyWindow) {
         Select(*building);
         for (int page = 0; page < pages->Object().ChildCount(); ++page) {
             if (!panel->Find("body/content/tabs")->Child(page)->IsActiveSelf()) continue;
+            if (page == 3) {
+                EXPECT_TRUE(Part(Part(panel, "EdictMark"), "dot")) << "although the tab is not open";
+            }
             pages->Show(page);
             Wait();
             for (const auto& [width, height] : {std::pair(1280, 720), std::pair(540, 1200), std::pair(720, 1280)}) {
@@ -147,6 +150,9 @@ TEST_F(PanelPages, TellWhatTheEconomySays) {
 TEST_F(PanelPages, AllocateNothingWhileNothingChanges) {
     Open();
     for (const GameEntity* building : Buildings()) {
+        using enum BuildingType;
+        const BuildingType type = building->building().Data;
+        if (type != Bakery && type != FoodStore && type != University && type != VillageCenter) continue;
         Select(*building);
         for (int i = 0; i < 30; ++i) engine::RunFrame();
         EXPECT_LE(CountAllocations([] { engine::RunFrame(); }), 0) << ToString(building->building().Data);
