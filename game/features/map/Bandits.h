@@ -6,6 +6,7 @@
 namespace game {
 
 class Contexts;
+class GameEntity;
 
 namespace BalanceTools {
 
@@ -14,4 +15,8 @@ std::optional<ResourceList> BanditBattleCost(Contexts& contexts, BuildingType ca
 float BanditSuccessChance(BanditAttackMode mode);
 
 }  // namespace BalanceTools
+
+/// Whether the camp can be reached and the attack be paid now.
+bool CanAttackBandits(Contexts& contexts, const GameEntity& cell, BanditAttackMode mode);
+
 }  // namespace game

@@ -114,6 +114,7 @@ private:
     void ShowHead(const GameEntity& cell) {
         const TerrainType terrain = cell.terrain().Type;
         headline->SetText(Headline(cell));
+        note->Object().SetActive(GridEntityExt::IsUnlockable(cell));
         icon->SetSprite(Res::TerrainTypeToSprite(terrain));
         std::string name = ToString(terrain);
         name[0] = static_cast<char>(std::tolower(name[0]));
@@ -131,6 +132,7 @@ private:
     }
 
     Ref<engine::Box> sheet{this};
+    Ref<Label> note{this, "header/note"};
     Ref<Label> headline{this, "header/title"}, unlocksText{this, "unlocksText"}, messageText{this, "messageText"};
     Ref<Picture> icon{this, "header/icon"};
     Ref<SceneObject> unlocksRoot{this, "unlocks"}, bandits{this, "bandits"}, costRoot{this, "cost"};

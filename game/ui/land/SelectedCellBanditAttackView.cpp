@@ -89,10 +89,7 @@ private:
     }
 
     bool CanAttack(const GameEntity& cell) const {
-        if (cell.hasConstruction() || !GridEntityExt::IsUnlockableWithoutConnector(cell)) return false;
-        Contexts& contexts = Contexts::sharedInstance();
-        const auto cost = BalanceTools::BanditBattleCost(contexts, GridEntityExt::GetBuildingType(&cell), attackMode);
-        return cost && EconomyUtils::CanPayFromGlobal(*contexts.game, *cost);
+        return CanAttackBandits(Contexts::sharedInstance(), cell, attackMode);
     }
 
     void Attack() {
