@@ -212,7 +212,7 @@ TEST_F(MapViewTests, AnotherWorldTakesTheViewsOver) {
 TEST_F(MapViewTests, ACellThatLeavesTheViewInAFlashComesBackInItsColours) {
     Begin();
     const auto groundOfTheCastle = [] {
-        const Vector3 pixel = Camera::Main()->WorldToScreen({0, 0, -0.75f});
+        const Vector3 pixel = Camera::Main()->WorldToScreen({-0.4f, 0, -0.6f});
         const Image picture = Renderer::TakePicture();
         return picture.At(static_cast<int>(pixel.x), picture.height - 1 - static_cast<int>(pixel.y));
     };
