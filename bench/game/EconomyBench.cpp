@@ -13,6 +13,7 @@ namespace {
 
 constexpr int kLargestMap = 5;
 constexpr float kInterval = 15;
+constexpr double kTolerance = 1e-20;  // as the game asks for it
 
 /// Kingdoms of one size are the same in all benchmarks.
 World& KingdomOf(int tiles) {
@@ -61,6 +62,8 @@ void SolverLibraryAlone(benchmark::State& state) {
         for (const LinearProgram& program : programs) {
             ClpSimplex model;
             model.setLogLevel(0);
+            model.setPrimalTolerance(kTolerance);
+            model.setDualTolerance(kTolerance);
             model.loadProblem(program.Columns(), program.Rows(), program.start.data(), program.rowIdx.data(),
                               program.coefficient.data(), program.varLl.data(), program.varUl.data(),
                               program.objectives.data(), program.rowLl.data(), program.rowUl.data());

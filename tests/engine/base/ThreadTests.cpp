@@ -48,6 +48,7 @@ TEST(ThreadTests, HooksOfTheLogHearTheMainThreadOnly) {
     Guarded("the mine", [&] { coal.get(); });
     EXPECT_THAT(heard, testing::ElementsAre("std::runtime_error: none left (from the mine)"));
     EXPECT_EQ(Log::ExceptionCount(), before + 2);
+    EXPECT_TRUE(Workers::End(30s));
 }
 
 TEST(ThreadTests, ThoseThatNobodyWaitsForEndWithTheApplication) {
