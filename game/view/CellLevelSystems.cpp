@@ -28,6 +28,11 @@ void CellLevelView::SetInfo(const ActionableCellInfo* info) {
                         (info->BelongsToVillage || info->BelongsToRemoteVillage || info->CanClaimForFreeVillage));
 }
 
+void CellLevelView::SetBoost(Boost boost) {
+    boostReady_->SetActive(boost == Boost::Ready);
+    boostRuns_->SetActive(boost == Boost::Running);
+}
+
 const engine::Registered<CellLevelView> kCellLevelView{"CellLevelView"};
 
 /// Every building of the player's has a badge but trading posts, which have no levels.
@@ -127,5 +132,63 @@ private:
     }
 };
 SYSTEM(CellLevelViewVisibilitySystem)
+
+/// A bolt beside the level tells of an edict that could be started, or that runs.
+class RenderWorldCanvasCellBoostStatusInCellLevelSystem : public IInitializeSystem,
+                                                          public IExecuteSystem,
+                                                          public ITearDownSystem {
+public:
+    explicit RenderWorldCanvasCellBoostStatusInCellLevelSystem(Contexts& contexts) : contexts_(contexts) {}
+
+    void Initialize() override {
+        const auto boosts = GameMatcher::AllOf(GameMatcher::GridPosition, GameMatcher::BoostId, GameMatcher::FsmData);
+        listening_[0] = contexts_.game->GetGroup(boosts)->Listen(
+            GroupEvent::AddedOrRemoved, [this](GameEntity& boost, int index, void* component) {
+                // A boost that goes may have lost its place already.
+                if (index == GameComponentsLookup::GridPosition) {
+                    changed_.push_back(static_cast<const GridPosition*>(component)->Data);
+                } else if (boost.hasGridPosition()) {
+                    changed_.push_back(boost.gridPosition().Data);
+                }
+            });
+        listening_[1] = contexts_.viewModel->GetGroup(ViewModelMatcher::CellLevelViewLink)
+                            ->Listen(GroupEvent::Added, [this](ViewModelEntity& model, int, void*) {
+                                if (const GameEntity* cell =
+                                        model.hasGameEntityLink() ? model.gameEntityLink().Entity.Get() : nullptr)
+                                    changed_.push_back(GridEntityExt::GetCellPosition(*cell));
+                            });
+    }
+    void TearDown() override {
+        listening_ = {};
+        changed_.clear();
+    }
+    void Execute() override {
+        for (const HexCoord place : changed_) Update(place);
+        changed_.clear();
+    }
+
+private:
+    using Boost = CellLevelView::Boost;
+
+    void Update(HexCoord place) {
+        const GameEntity* cell = GridEntityExt::GetGridEntitySafe(*contexts_.game, place);
+        ViewModelEntity* model = cell ? ViewModelTools::GetViewModel(*cell) : nullptr;
+        CellLevelView* badge = model && model->hasCellLevelViewLink() ? model->cellLevelViewLink().View.Get() : nullptr;
+        if (!badge) return;
+        Boost status = Boost::None;
+        for (const GameEntity* boost : contexts_.game->GetEntitiesWithGridPosition(place)) {
+            if (!boost->hasBoostId() || !boost->hasFsmData()) continue;
+            const FsmData_FsmState state = boost->fsmData().State;
+            if (state == FsmData_FsmState::Active) status = Boost::Running;
+            if (state == FsmData_FsmState::Ready && status == Boost::None) status = Boost::Ready;
+        }
+        badge->SetBoost(status);
+    }
+
+    Contexts& contexts_;
+    std::vector<HexCoord> changed_;
+    std::array<engine::Subscription, 2> listening_;
+};
+SYSTEM(RenderWorldCanvasCellBoostStatusInCellLevelSystem)
 
 }  // namespace game

@@ -14,10 +14,13 @@ public:
     bool SetLevel(const std::string& level);
     /// None when nothing can be done with the cell.
     void SetInfo(const ActionableCellInfo* info);
+    enum class Boost { None, Ready, Running };
+    void SetBoost(Boost boost);
 
 private:
     engine::Ref<engine::TextRenderer> text_{this, "text"};
     engine::Ref<engine::SceneObject> arrow_{this, "arrow"}, nextTier_{this, "nextTier"}, village_{this, "village"};
+    engine::Ref<engine::SceneObject> boostReady_{this, "boostReady"}, boostRuns_{this, "boostRuns"};
     std::string level_;
 };
 

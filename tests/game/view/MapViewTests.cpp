@@ -10,6 +10,7 @@
 #include "game/lib/EnumNames.h"
 #include "game/ui/ViewModelTools.h"
 #include "game/view/CameraController.h"
+#include "game/view/CellLevelView.h"
 #include "tests/Allocations.h"
 #include "tests/game/view/MapViewFixture.h"
 
@@ -207,6 +208,21 @@ TEST_F(MapViewTests, AnotherWorldTakesTheViewsOver) {
     land->ForEachInChildren<HexCell3D>([&](const HexCell3D&) { ++views; }, true);
     EXPECT_EQ(views, static_cast<int>(terrain.Data.Points().size()) + 1) << "and the one that all are copies of";
     EXPECT_TRUE(View(HexCoord::Zero).Object().IsActive());
+}
+
+TEST_F(MapViewTests, BuildingsOfThePlayerBearTheirLevels) {
+    Begin();
+    GameEntity& castle = realm->Castle();
+    ViewModelEntity& model = *ViewModelTools::GetViewModel(castle);
+    ASSERT_TRUE(model.hasCellLevelViewLink());
+    CellLevelView* badge = model.cellLevelViewLink().View.Get();
+    EXPECT_FALSE(badge->SetLevel("1")) << "it says so already";
+    castle.ReplaceLevel(2);
+    Wait(0.1f);
+    EXPECT_FALSE(badge->SetLevel("2"));
+    castle.isPlayerOwned(false);
+    Wait(0.1f);
+    EXPECT_FALSE(model.hasCellLevelViewLink());
 }
 
 TEST_F(MapViewTests, ACellThatLeavesTheViewInAFlashComesBackInItsColours) {
