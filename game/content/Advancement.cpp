@@ -20,6 +20,17 @@ ResourceList BalanceTools::GetResearchCost(const std::string& techId, int level)
     return cost;
 }
 
+double BalanceTools::GetTechBoostMultiplier(int researchLevel) {
+    const std::vector<TechtreeBasicUpgradeData::Entry>& levels = Data().TechtreeBasicUpgradeData.Data;
+    if (researchLevel < 2 || levels.empty()) return 1;
+    return levels[std::min(static_cast<size_t>(researchLevel), levels.size() - 1)].Multiplier;
+}
+
+int BalanceTools::GetAmountForResearchLevel(const std::vector<int>& byLevel, int researchLevel) {
+    if (researchLevel < 1 || byLevel.empty()) return 0;
+    return byLevel[std::min(static_cast<size_t>(researchLevel), byLevel.size()) - 1];
+}
+
 double BalanceTools::GetAdjacencyBoostMultiplier(int researchLevel) {
     const int tens = researchLevel / 10, fifties = researchLevel / 50;
     return std::min(4.0, fifties * 0.06 + (tens * 0.1 + ((researchLevel - 1) * 0.01 + 2) - tens * 0.01));

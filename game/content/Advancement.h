@@ -1,5 +1,6 @@
 #pragma once
 #include <string>
+#include <vector>
 
 #include "game/lib/ResourceList.h"
 
@@ -10,6 +11,10 @@ namespace BalanceTools {
 
 /// What a level of research costs. A level that the content does not have is an error.
 ResourceList GetResearchCost(const std::string& techId, int level);
+/// What a level of a building's technology multiplies its output by; nothing below level 2.
+double GetTechBoostMultiplier(int researchLevel);
+/// What a technology's list has for a level, which begins at 1; beyond its end the last element holds.
+int GetAmountForResearchLevel(const std::vector<int>& byLevel, int researchLevel);
 /// What neighbours of the same kind multiply a building's production by.
 double GetAdjacencyBoostMultiplier(int researchLevel);
 

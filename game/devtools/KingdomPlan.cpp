@@ -23,10 +23,6 @@ namespace {
 constexpr int kConverterReach = 2, kStoreSpacing = 6, kCentreSpacing = 5, kLongestConnector = 3;
 constexpr int kUnsuitable = -1;
 
-constexpr bool NeedsConnector(TerrainType terrain) {
-    return terrain == TerrainType::Water || terrain == TerrainType::Mountain;
-}
-
 /// What the player can build and the map has a place for, the simple things first.
 std::vector<BuildingType> Kinds() {
     std::vector<BuildingType> kinds = BuildingTypeIter::Types();
@@ -85,11 +81,12 @@ void KingdomPlan::Claim(HexCoord place) {
     constexpr int kDetour = 3;  // water and mountains are worth less than land
     const GameEntity& cell = *At(place);
     buildings_[place] = GameRules::IsPermanentMapBuilding(cell) ? cell.building().Data : Settlement;
-    if (NeedsConnector(TerrainAt(place))) return;
+    if (LandConnectors::IsNeededOn(TerrainAt(place))) return;
     for (const HexCoord step : GridExt::NEIGHBOURS) {
         const HexCoord next = place + step;
         if (buildings_.contains(next) || !IsClaimable(At(next))) continue;
-        const int cost = 2 * DistanceToPoint(castle_, next) + (NeedsConnector(TerrainAt(next)) ? kDetour : 0);
+        const int cost =
+            2 * DistanceToPoint(castle_, next) + (LandConnectors::IsNeededOn(TerrainAt(next)) ? kDetour : 0);
         frontier_.emplace(cost, age_++, next.x, next.y);
     }
 }
@@ -102,10 +99,10 @@ bool KingdomPlan::IsClaimable(const GameEntity* cell) const {
 
 bool KingdomPlan::Cross(size_t tilesLeft) {
     for (const auto& [place, kind] : buildings_) {
-        if (NeedsConnector(TerrainAt(place))) continue;
+        if (LandConnectors::IsNeededOn(TerrainAt(place))) continue;
         for (const HexCoord step : GridExt::NEIGHBOURS) {
             const TerrainType terrain = TerrainAt(place + step);
-            if (!NeedsConnector(terrain)) continue;
+            if (!LandConnectors::IsNeededOn(terrain)) continue;
             std::vector<HexCoord> pieces;
             HexCoord next = place + step;
             while (pieces.size() <= kLongestConnector && TerrainAt(next) == terrain && IsClaimable(At(next))) {
@@ -113,7 +110,7 @@ bool KingdomPlan::Cross(size_t tilesLeft) {
                 next = next + step;
             }
             const bool isNewLand =
-                !buildings_.contains(next) && IsClaimable(At(next)) && !NeedsConnector(TerrainAt(next));
+                !buildings_.contains(next) && IsClaimable(At(next)) && !LandConnectors::IsNeededOn(TerrainAt(next));
             if (!isNewLand || pieces.size() > kLongestConnector || pieces.size() >= tilesLeft) continue;
             const BuildingType connector = LandConnectors::GetConnectorFromTo(terrain, pieces.front(), place);
             for (const HexCoord piece : pieces) buildings_[piece] = connector;
@@ -126,7 +123,7 @@ bool KingdomPlan::Cross(size_t tilesLeft) {
 
 void KingdomPlan::PlaceConnector(TerrainType terrain) {
     const auto isLand = [this](HexCoord place) {
-        return buildings_.contains(place) && !NeedsConnector(TerrainAt(place));
+        return buildings_.contains(place) && !LandConnectors::IsNeededOn(TerrainAt(place));
     };
     for (auto& [place, kind] : buildings_) {
         if (TerrainAt(place) == terrain && BuildingTypeTools::IsLandConnector(kind)) return;

@@ -1,7 +1,6 @@
 #include "game/persistence/GameLoadSystem.h"
 
 #include <algorithm>
-#include <charconv>
 
 #include "engine/storage/Preferences.h"
 #include "game/app/FreezableFeature.h"
@@ -55,10 +54,8 @@ void LoadGameStateToContext(GameContext& game, const SaveGame& save) {
 void EnsureContentVersion(GameMetaStateContext& meta) {
     if (meta.hasContentVersion()) return;
     const GameMetaStateEntity* last = TransactionTools::GetLastTxWithContentVersionInContext(meta);
-    const std::string text = last ? last->txContentVersion().ContentId : "";
-    int version = 0;
-    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), version);
-    if (error != std::errc() || end != text.data() + text.size()) return Logger::Debug("Not setting content version.");
+    const int version = last ? last->txContentVersion().GetContentIdValue() : -1;
+    if (version == -1) return Logger::Debug("Not setting content version.");
     meta.SetContentVersion(version);
     Logger::Debug(Format("Created content version entity from tx with value {0}", version));
 }

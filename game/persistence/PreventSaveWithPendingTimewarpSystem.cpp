@@ -11,13 +11,12 @@ class PreventSaveWithPendingTimewarpSystem : public IInitializeSystem, public IE
 public:
     explicit PreventSaveWithPendingTimewarpSystem(Contexts& contexts)
         : appState_(*contexts.appState),
-          leaps_(contexts.gameEvents->GetGroup(
-              GameEventsMatcher::AnyOf(GameEventsMatcher::TimeLeapEvent, GameEventsMatcher::ApplyFastforwardResultEvent,
-                                       GameEventsMatcher::FastforwardResultEvent))) {}
+          leaps_(contexts.gameEvents->GetGroup(GameEventsMatcher::AnyOf(GameEventsMatcher::TimeLeapEvent,
+                                                                        GameEventsMatcher::ApplyFastforwardResultEvent,
+                                                                        GameEventsMatcher::FastforwardResultEvent))) {}
 
     void Initialize() override {
-        added_ = leaps_->OnEntityAdded.Subscribe([this](auto&&...) { Execute(); });
-        removed_ = leaps_->OnEntityRemoved.Subscribe([this](auto&&...) { Execute(); });
+        changes_ = leaps_->Listen(GroupEvent::AddedOrRemoved, [this] { Execute(); });
     }
     void Execute() override {
         const bool isPending = leaps_->count() > 0, isPrevented = static_cast<bool>(suppressor_);
@@ -31,15 +30,12 @@ public:
             appState_.DestroyEntity(suppressor_.Get());
         }
     }
-    void TearDown() override {
-        added_.End();
-        removed_.End();
-    }
+    void TearDown() override { changes_.End(); }
 
 private:
     AppStateContext& appState_;
     Group<GameEventsEntity>* const leaps_;
-    engine::Subscription added_, removed_;
+    engine::Subscription changes_;
     EntityRef<AppStateEntity> suppressor_;
 };
 SYSTEM(PreventSaveWithPendingTimewarpSystem)

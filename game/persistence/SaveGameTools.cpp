@@ -7,7 +7,6 @@
 #include "engine/time/Clock.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/Contexts.h"
-#include "game/lib/CompressionUtil.h"
 #include "game/lib/Guid.h"
 
 namespace game {
@@ -41,14 +40,7 @@ struct SaveViper : engine::Component {
 
 bool SaveGameTools::HasSaveGame() { return Stored().Has(kSave); }
 
-std::string SaveGameTools::GetSaveGameRaw() {
-    std::string stored = Stored().GetString(kSave);
-    try {
-        return CompressionUtil::DecompressFromBase64(stored);
-    } catch (const std::invalid_argument&) {
-        return stored;
-    }
-}
+std::string SaveGameTools::GetSaveGameRaw() { return SaveText::TextOf(Stored().GetString(kSave)); }
 
 bool SaveGameTools::SaveDirectToPrefs(std::string save) {
     const StoredSaves onDisk = GetStoredSaves();

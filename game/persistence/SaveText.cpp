@@ -21,15 +21,15 @@ std::string Digest(std::string json) {
     return {reinterpret_cast<const char*>(digest.data()), digest.size()};
 }
 
-std::string TextOf(std::string_view save) {
+}  // namespace
+
+std::string SaveText::TextOf(std::string_view save) {
     try {
         return CompressionUtil::DecompressFromBase64(save);
     } catch (const std::invalid_argument&) {
         return std::string(save);
     }
 }
-
-}  // namespace
 
 std::string SaveText::AddChecksumToJson(std::string json) {
     const std::string digest = engine::ToBase64(Digest(json));

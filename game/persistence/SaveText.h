@@ -23,6 +23,8 @@ public:
 /// Saves as texts: compact JSON with a checksum behind it, packed (CompressionUtil). Any thread may use all of this.
 namespace SaveText {
 
+/// What was packed; a text that never was comes back as it is.
+std::string TextOf(std::string_view save);
 std::string AddChecksumToJson(std::string json);
 /// Cuts the checksum off. Answers whether it does not match: somebody has changed the save.
 bool ProcessTamperProtection(std::string& text);

@@ -176,6 +176,15 @@ void CameraController::Orbit360(float time) {
     });
 }
 
+/// The camera's own place belongs to the zoom.
+void CameraController::Shake(float strength, float time) {
+    const Camera* camera = Camera::Main();
+    engine::SceneObject* shaken = camera ? camera->Object().Parent() : nullptr;
+    if (!shaken) return;
+    Tween::Kill(shaken, Tween::Leave::AtItsEnd);
+    Tween::ShakePosition(shaken, {strength, strength, 0}, time).Shake(30);
+}
+
 const engine::Registered<CameraPreset> kCameraPreset{
     "CameraPreset", {{"camera", &CameraPreset::CamTransform}, {"pivot", &CameraPreset::PivotTransform}}};
 const engine::Registered<CameraController> kCameraController{

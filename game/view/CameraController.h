@@ -39,6 +39,9 @@ public:
     /// Goes once around what it looks at.
     void Orbit360(float time);
 
+    /// Shakes whatever camera there is, and leaves it where it was.
+    static void Shake(float strength, float time);
+
     /// The nearest place where the middle of the view may be.
     engine::Vector3 WithinLand(engine::Vector3 place);
 

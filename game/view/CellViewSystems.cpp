@@ -1,7 +1,6 @@
 // What the views of the cells show of the game's state. Each system follows one part of it.
 
 #include "engine/audio/Audio.h"
-#include "engine/render/Camera.h"
 #include "engine/ui/Template.h"
 #include "game/app/System.h"
 #include "game/entities/Contexts.h"
@@ -12,6 +11,7 @@
 #include "game/entities/RenderContext.h"
 #include "game/features/map/ConstructionExtension.h"
 #include "game/lib/ObjectPool.h"
+#include "game/view/CameraController.h"
 #include "game/view/CellViewSystem.h"
 
 namespace game {
@@ -170,19 +170,10 @@ private:
             } else if (event.Type != BuildingType::Settlement) {
                 engine::Audio::Play("building_finished");
             } else {
-                ShakeCamera();
+                CameraController::Shake(0.1f, 0.2f);
                 engine::Audio::Play("land_claimed");
             }
         }
-    }
-
-    static void ShakeCamera() {
-        // The camera's own place belongs to the zoom.
-        const engine::Camera* camera = engine::Camera::Main();
-        engine::SceneObject* shaken = camera ? camera->Object().Parent() : nullptr;
-        if (!shaken) return;
-        engine::Tween::Kill(shaken, engine::Tween::Leave::AtItsEnd);
-        engine::Tween::ShakePosition(shaken, {0.1f, 0.1f, 0}, 0.2f).Shake(30);
     }
 };
 SYSTEM(RenderTileClaimedEffectSystem)

@@ -70,9 +70,8 @@ public:
         Group<InputEntity>* selection = contexts_.input->GetGroup(InputMatcher::SelectedGridCell);
         auto* results =
             contexts_.resourceCollectors->GetGroup(ResourceCollectorsMatcher::ResourceTransportEconomyResult);
-        listening_[0] = selection->OnEntityAdded.Subscribe(markDirty);
-        listening_[1] = selection->OnEntityRemoved.Subscribe(markDirty);
-        listening_[2] = results->OnEntityAdded.Subscribe(markDirty);
+        listening_ = {selection->Listen(GroupEvent::AddedOrRemoved, markDirty),
+                      results->Listen(GroupEvent::Added, markDirty)};
     }
     void TearDown() override {
         listening_ = {};
@@ -107,7 +106,7 @@ private:
     Contexts& contexts_;
     engine::Handle<engine::SceneObject> root_;
     std::vector<engine::Handle<TransportConnectionArrowView>> views_;
-    std::array<engine::Subscription, 3> listening_;
+    std::array<engine::Subscription, 2> listening_;
     bool isDirty_ = false;
 };
 SYSTEM(TransportConnectionArrowRenderSystem)

@@ -205,9 +205,7 @@ private:
     }
 
     void CreateBoost(const std::string& id, const TechtreeEntry& tech, int level) {
-        const std::vector<TechtreeBasicUpgradeData::Entry>& levels = BalanceTools::Data().TechtreeBasicUpgradeData.Data;
-        if (levels.empty()) return;
-        const double multiplier = levels[std::min(static_cast<size_t>(level), levels.size() - 1)].Multiplier;
+        const double multiplier = BalanceTools::GetTechBoostMultiplier(level);
         const bool raisesProduction = tech.Type == TechType::Generator || tech.Type == TechType::Refinery;
         const bool raisesTransport = tech.Type == TechType::Transport || tech.Type == TechType::Connector;
         if (!raisesProduction && !raisesTransport) return;

@@ -13,6 +13,8 @@ bool CanDestroyBuilding(Contexts& contexts, const GameEntity& cell);
 bool CanTearDown(Contexts& contexts, const GameEntity& cell, bool payForVillage);
 /// Whether the land could go too, once it is bare. The last grassland stays.
 bool CanGiveBack(Contexts& contexts, const GameEntity& cell);
+/// Land that counts when the last grassland must stay.
+bool IsOpenGrassland(const GameEntity& land);
 bool IsLastGrassland(GameContext& game, const GameEntity& cell);
 
 }  // namespace game

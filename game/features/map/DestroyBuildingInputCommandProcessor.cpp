@@ -31,14 +31,16 @@ bool CanGiveBack(Contexts& contexts, const GameEntity& cell) {
            TerrainTools::CheckConnectivity(*contexts.game, cell);
 }
 
+bool IsOpenGrassland(const GameEntity& land) {
+    return land.hasTerrain() && land.terrain().Type == TerrainType::Grassland &&
+           !GameRules::IsPermanentMapBuilding(land);
+}
+
 bool IsLastGrassland(GameContext& game, const GameEntity& cell) {
-    const auto isGrassland = [](const GameEntity& land) {
-        return land.hasTerrain() && land.terrain().Type == TerrainType::Grassland &&
-               !GameRules::IsPermanentMapBuilding(land);
-    };
     int count = 0;
-    for (const GameEntity* land : game.GetGroup(GameMatcher::PlayerOwned)->GetEntities()) count += isGrassland(*land);
-    return isGrassland(cell) && count == 1;
+    for (const GameEntity* land : game.GetGroup(GameMatcher::PlayerOwned)->GetEntities())
+        count += IsOpenGrassland(*land);
+    return IsOpenGrassland(cell) && count == 1;
 }
 
 /// Tears buildings down to empty land, and gives empty land back. The player's land stays in one piece.

@@ -18,7 +18,7 @@ using enum LockStates;
 LockStates StateFrom(Contexts& contexts, const GameEntity& tile, HexCoord place, HexCoord land) {
     const TerrainType terrain = tile.terrain().Type;
     const bool isWater = terrain == TerrainType::Water;
-    if (!isWater && terrain != TerrainType::Mountain) return GameRules::IsBlockerTerrain(tile) ? Locked : Unlockable;
+    if (!LandConnectors::IsNeededOn(terrain)) return GameRules::IsBlockerTerrain(tile) ? Locked : Unlockable;
     if (GridEntityExt::IsLandConnector(tile))
         return TerrainTools::CheckDestConnectorDirectionValid(tile, land - place) ? Unlockable : Locked;
 

@@ -10,6 +10,11 @@ class GameContext;
 /// Bridges and tunnels: each runs along one axis and joins the land at its two ends.
 namespace LandConnectors {
 
+/// Land that can only be crossed on a bridge or through a tunnel.
+constexpr bool IsNeededOn(TerrainType terrain) {
+    return terrain == TerrainType::Water || terrain == TerrainType::Mountain;
+}
+
 enum class Answer { Yes, NoAnchor, TooLong };
 
 /// Whether a piece of that kind can stand on the cell: it needs the player's land at one end or a piece to go on from,

@@ -15,12 +15,6 @@ namespace game {
 
 using BuildingTypeTools::IsLandConnector;
 
-namespace {
-
-bool NeedsConnector(TerrainType terrain) { return terrain == TerrainType::Water || terrain == TerrainType::Mountain; }
-
-}  // namespace
-
 /// Keeps the frontier: each cell that is not the player's says whether he can claim it, and how.
 class MakeNeighbouringCellsUnlockableSystem : public ReactiveSystem<GameEntity>,
                                               public IInitializeSystem,
@@ -40,17 +34,16 @@ public:
         listening_.clear();
         Group<GameMetaStateEntity>* levels = contexts_.gameMetaState->GetGroup(GameMetaStateMatcher::Level);
         const auto onResearch = [this](GameMetaStateEntity& tech, auto&&...) { OnTechChanged(tech); };
-        listening_.push_back(levels->OnEntityAdded.Subscribe(onResearch));
-        listening_.push_back(levels->OnEntityRemoved.Subscribe(onResearch));
+        listening_.push_back(levels->Listen(GroupEvent::AddedOrRemoved, onResearch));
         // What is begun counts in the length of the next bridge.
         Group<GameEntity>* sites = game_.GetGroup(GameMatcher::Construction);
         const auto onSite = [this](GameEntity& cell, auto&&...) {
             const bool isConnector = cell.hasConstruction() && IsLandConnector(cell.construction().Type);
-            if (isConnector || (!cell.hasConstruction() && cell.hasTerrain() && NeedsConnector(cell.terrain().Type)))
+            if (isConnector ||
+                (!cell.hasConstruction() && cell.hasTerrain() && LandConnectors::IsNeededOn(cell.terrain().Type)))
                 MarkDirty(cell);
         };
-        listening_.push_back(sites->OnEntityAdded.Subscribe(onSite));
-        listening_.push_back(sites->OnEntityRemoved.Subscribe(onSite));
+        listening_.push_back(sites->Listen(GroupEvent::AddedOrRemoved, onSite));
     }
     void TearDown() override { listening_.clear(); }
 

@@ -23,6 +23,8 @@
 namespace game {
 namespace {
 
+using BalanceTools::GetAmountForResearchLevel;
+using BalanceTools::GetTechBoostMultiplier;
 using BuildingTypeTools::GetName;
 using TechStateTools::GetTech;
 
@@ -142,18 +144,6 @@ std::string MissingPrerequisites(Contexts& contexts, const TechtreeEntry& tech) 
     return missing;
 }
 
-double MultiplierAt(int level) {
-    const auto& levels = BalanceTools::Data().TechtreeBasicUpgradeData.Data;
-    if (level < 2 || levels.empty()) return 1;
-    return levels[std::min(static_cast<size_t>(level), levels.size() - 1)].Multiplier;
-}
-
-/// The list's element for a level from 1 on, or its last.
-int AmountAt(const std::vector<int>& byLevel, int level) {
-    if (level < 1 || byLevel.empty()) return 0;
-    return byLevel[std::min(static_cast<size_t>(level), byLevel.size()) - 1];
-}
-
 void AddLine(std::string& text, std::string_view line) {
     if (!text.empty()) text += "\n";
     text += line;
@@ -200,9 +190,9 @@ ResearchTexts::Comparison CompareProducer(const TechtreeEntry& tech, int level, 
     }
     AddLine(table.rows, T("Research/OutputValue") + "\n" + T("Research/ProductionTime"));
     const float seconds = BalanceTools::BuildingProductionTime(tech.Building, 1);
-    table.current = CycleAt(tech, MultiplierAt(level)) + "\n" +
+    table.current = CycleAt(tech, GetTechBoostMultiplier(level)) + "\n" +
                     TimeSpanExtension::ToSingleUnitTimeString(engine::TimeSpan::FromSeconds(seconds));
-    table.next = CycleAt(tech, MultiplierAt(next)) + "\n";
+    table.next = CycleAt(tech, GetTechBoostMultiplier(next)) + "\n";
     return table;
 }
 
@@ -210,17 +200,18 @@ ResearchTexts::Comparison CompareProducer(const TechtreeEntry& tech, int level, 
 std::string ValueAt(const std::string& techId, const TechtreeEntry& tech, int level) {
     switch (tech.Type) {
         case TechType::Transport:
-            return Format("x{0}", MultiplierAt(level));
+            return Format("x{0}", GetTechBoostMultiplier(level));
         case TechType::TileUnlock:
-            return tech.AmountUnlock.empty() ? "" : std::to_string(AmountAt(tech.AmountUnlock, level));
+            return tech.AmountUnlock.empty() ? "" : std::to_string(GetAmountForResearchLevel(tech.AmountUnlock, level));
         case TechType::Infrastructure: {
             const bool isTrade = techId == TechStateTools::TECH_TRADINGPOST_ID;
-            return std::to_string(AmountAt(isTrade ? tech.AmountUnlock : tech.LevelUnlock, std::max(level, 1)));
+            return std::to_string(
+                GetAmountForResearchLevel(isTrade ? tech.AmountUnlock : tech.LevelUnlock, std::max(level, 1)));
         }
         case TechType::Adjacency:
             return Format("x{0}", BalanceTools::GetAdjacencyBoostMultiplier(std::max(level, 1)));
         case TechType::Connector:
-            return Format("x{0}\n{1}", MultiplierAt(level),
+            return Format("x{0}\n{1}", GetTechBoostMultiplier(level),
                           TechStateTools::GetConnectorLengthAt(tech.Building, std::max(level, 1)));
         default:
             return "";

@@ -2,6 +2,7 @@
 #include <algorithm>
 #include <limits>
 
+#include "game/content/Advancement.h"
 #include "game/content/BalanceTools.h"
 #include "game/features/research/TechStateTools.h"
 #include "game/lib/BuildingTypeTools.h"
@@ -13,10 +14,6 @@ namespace {
 /// The list's element for a level, which begins at 1; 0 beyond its end.
 int ForLevel(const std::vector<int>& byLevel, int level) {
     return level >= 1 && static_cast<size_t>(level) <= byLevel.size() ? byLevel[static_cast<size_t>(level) - 1] : 0;
-}
-/// Beyond the end the last element holds.
-int ForLevelOrLast(const std::vector<int>& byLevel, int level) {
-    return ForLevel(byLevel, std::min(level, static_cast<int>(byLevel.size())));
 }
 
 int AmountUnlocked(Contexts& contexts, const std::string& techId, int (*amountAt)(const std::vector<int>&, int)) {
@@ -31,12 +28,12 @@ int TechStateTools::GetCurrentBuildingMaxLevel(Contexts& contexts, BuildingType 
     const std::string* const techId = BalanceTools::Data().MaxLevelLimitedByTechCache.Find(type);
     if (!techId) return std::numeric_limits<int>::max();
     const int level = GetCurrentLevel(contexts, *techId);
-    if (level > 0) return ForLevelOrLast(GetTech(*techId)->LevelUnlock, level);
+    if (level > 0) return BalanceTools::GetAmountForResearchLevel(GetTech(*techId)->LevelUnlock, level);
     return type == BuildingType::Castle ? CastleUnlocks::LastUnlockLevel() : 0;
 }
 
 int TechStateTools::GetFreeLand(Contexts& contexts, TerrainType terrain) {
-    return AmountUnlocked(contexts, Terrain2TechId(terrain), ForLevelOrLast);
+    return AmountUnlocked(contexts, Terrain2TechId(terrain), BalanceTools::GetAmountForResearchLevel);
 }
 
 int TechStateTools::GetMaxConnectorLength(Contexts& contexts, BuildingType type) {

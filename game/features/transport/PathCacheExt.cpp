@@ -69,10 +69,8 @@ public:
     }
 
 private:
-    void Listen(const Matcher<GameEntity>& matcher, const Group<GameEntity>::GroupChanged::Listener& listener) {
-        Group<GameEntity>* group = game_.GetGroup(matcher);
-        listening_.push_back(group->OnEntityAdded.Subscribe(listener));
-        listening_.push_back(group->OnEntityRemoved.Subscribe(listener));
+    void Listen(const Matcher<GameEntity>& matcher, const Group<GameEntity>::Listener& listener) {
+        listening_.push_back(game_.GetGroup(matcher)->Listen(GroupEvent::AddedOrRemoved, listener));
     }
 
     GameContext& game_;

@@ -9,6 +9,7 @@
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/ResourceCollectorsContext.h"
 #include "game/features/economy/network/EconomyResult.h"
+#include "game/features/economy/network/NodeKind.h"
 #include "game/features/map/GameRules.h"
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/GridExt.h"
@@ -90,9 +91,7 @@ private:
         if (passesOn) Walk(sink, link.Resource, depth + 1, true, false, link.FlowId, goesOn);
     }
 
-    static bool IsHop(const Node& node) {
-        return IsLandConnector(node.BuildingType) || node.BuildingType == TradingPost;
-    }
+    static bool IsHop(const Node& node) { return KindOf(node.BuildingType) == NodeKind::Hop; }
     static bool IsFull(const Node& node) { return node.TotalIngress >= node.MaxIngress * 0.999; }
     static bool IsConverterLacking(const Node& node, ResourceType input) {
         return IsConverter(node.BuildingType) &&

@@ -1,4 +1,3 @@
-#include "engine/render/Camera.h"
 #include "engine/time/Clock.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Bars.h"
@@ -18,6 +17,7 @@
 #include "game/ui/FloatingTextMessageController.h"
 #include "game/ui/ProducedResourceText.h"
 #include "game/ui/Res.h"
+#include "game/view/CameraController.h"
 #include "game/view/CellViewSystem.h"
 
 namespace game {
@@ -107,19 +107,11 @@ private:
         const HexCoord place = GridEntityExt::GetCellPosition(*cell);
         if (EconomyUtils::BoostProductionTime(contexts, place)) FlashCycle();
         if (HexCell3D* view = FindView(contexts, place)) view->Flash();
-        ShakeCamera();
+        CameraController::Shake(0.015f, 0.15f);
         if (auto* texts = FloatingTextMessageController::Instance()) {
             texts->ShowMessage(GridExt::GetWorldPosition(place, contexts), {1, 1, 1, 1},
                                EconomyUtils::GetProducedResourceRichText(*cell));
         }
-    }
-
-    static void ShakeCamera() {
-        const engine::Camera* camera = engine::Camera::Main();
-        engine::SceneObject* shaken = camera ? camera->Object().Parent() : nullptr;
-        if (!shaken) return;
-        Tween::Kill(shaken, Tween::Leave::AtItsEnd);
-        Tween::ShakePosition(shaken, {0.015f, 0.015f, 0}, 0.15f).Shake(30);
     }
 
     /// A tap has ended the cycle.

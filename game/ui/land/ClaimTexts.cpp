@@ -98,13 +98,13 @@ std::string OutOfReach(const GameEntity& cell) {
 double ClaimTexts::Eta(Contexts& contexts, const ResourceList& cost) {
     if (cost.Sum() == 0) return 0;
     const double eta = contexts.viewModel->nextSettlementCost().Eta;
-    const ResourceCollectorsContext& carts = *contexts.resourceCollectors;
+    ResourceCollectorsContext& carts = *contexts.resourceCollectors;
     const double science = cost[ResourceType::Science];
-    if (science <= 0 || !const_cast<ResourceCollectorsContext&>(carts).hasTotalTransportByType()) return eta;
+    if (science <= 0 || !carts.hasTotalTransportByType()) return eta;
     const double missing =
         science - contexts.viewModel->totalAvailableResources().NormalizedAmount[ResourceType::Science];
     if (missing <= 0) return eta;
-    const double rate = contexts.resourceCollectors->totalTransportByType().Current[ResourceType::Science];
+    const double rate = carts.totalTransportByType().Current[ResourceType::Science];
     return std::max(eta, rate > 0 ? missing / rate : std::numeric_limits<double>::infinity());
 }
 

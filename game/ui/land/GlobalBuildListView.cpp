@@ -108,10 +108,9 @@ private:
         isDirty = true;
     }
     static BuildingType Chosen() {
-        const ViewModelContext& models = *Contexts::sharedInstance().viewModel;
-        ViewModelContext& read = const_cast<ViewModelContext&>(models);
-        return read.hasSelectedBuildTypeForConstruction() ? read.selectedBuildTypeForConstruction().Type
-                                                          : BuildingType::Count;
+        ViewModelContext& models = *Contexts::sharedInstance().viewModel;
+        return models.hasSelectedBuildTypeForConstruction() ? models.selectedBuildTypeForConstruction().Type
+                                                            : BuildingType::Count;
     }
 
     void ShowChoice() {

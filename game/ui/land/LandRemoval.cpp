@@ -42,24 +42,20 @@ LandRemoval::Tiles LandRemoval::TilesLostWith(Contexts& contexts, const GameEnti
 }
 
 bool LandRemoval::CanFinish(Contexts& contexts, const GameEntity& cell, const Tiles& lost) {
-    const auto isGrassland = [](const GameEntity& land) {
-        return land.hasTerrain() && land.terrain().Type == TerrainType::Grassland &&
-               !GameRules::IsPermanentMapBuilding(land);
-    };
     const auto canGo = [&](const GameEntity& land) {
         if (!CanDestroyBuilding(contexts, land)) return false;
         if (land.building().Data != BuildingType::VillageCenter) return true;
         const auto price = VillageTools::PriceToRepayVillage(contexts, land);
         return !price || !(price->Sum() > 0);
     };
-    int grassland = isGrassland(cell);
+    int grassland = IsOpenGrassland(cell);
     for (const auto& tile : lost) {
         if (!tile.Get() || !canGo(*tile.Get())) return false;
-        grassland += isGrassland(*tile.Get());
+        grassland += IsOpenGrassland(*tile.Get());
     }
     int owned = 0;
     for (const GameEntity* land : contexts.game->GetGroup(GameMatcher::PlayerOwned)->GetEntities())
-        owned += isGrassland(*land);
+        owned += IsOpenGrassland(*land);
     return canGo(cell) && (grassland == 0 || grassland < owned);
 }
 

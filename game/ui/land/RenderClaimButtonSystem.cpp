@@ -78,7 +78,9 @@ void ClaimButtonView::ShowText() {
 const engine::Registered<ClaimButtonView> kClaimButtonView{"ClaimButtonView"};
 
 /// Keeps a sign over each cell in view that could be claimed. Signs out of view wait on their cells.
-class RenderClaimButtonSystem : public ReactiveSystem<ViewModelEntity>, public IInitializeSystem, public ITearDownSystem {
+class RenderClaimButtonSystem : public ReactiveSystem<ViewModelEntity>,
+                                public IInitializeSystem,
+                                public ITearDownSystem {
 public:
     explicit RenderClaimButtonSystem(Contexts& contexts)
         : ReactiveSystem(contexts.viewModel->CreateCollector(
@@ -93,7 +95,8 @@ public:
             ClaimButtonView::HideEtaAndPrice = app.hasSystemSettings() && app.systemSettings().HideCellEtaAndPrice;
         };
         follow();
-        listening_[0] = contexts_.appState->GetGroup(AppStateMatcher::SystemSettings)->Listen(GroupEvent::Added, follow);
+        listening_[0] =
+            contexts_.appState->GetGroup(AppStateMatcher::SystemSettings)->Listen(GroupEvent::Added, follow);
         // Also when the cell's whole model goes.
         listening_[1] = contexts_.viewModel->GetGroup(ViewModelMatcher::ClaimButtonViewLink)
                             ->Listen(GroupEvent::Removed, [this](ViewModelEntity&, int, void* component) {
@@ -114,8 +117,8 @@ private:
     void React(std::span<ViewModelEntity* const> models) override {
         if (!root_) return;
         for (ViewModelEntity* model : models) {
-            const bool isWanted = model->isEnabled() && model->hasActionableCellInfo() &&
-                                  model->actionableCellInfo().AllowedToSettle;
+            const bool isWanted =
+                model->isEnabled() && model->hasActionableCellInfo() && model->actionableCellInfo().AllowedToSettle;
             if (isWanted) {
                 Show(*model);
             } else if (model->isEnabled() && model->hasClaimButtonViewLink()) {
@@ -138,18 +141,16 @@ private:
         button->Object().SetActive(model.isVisible());
     }
 
-    static void Return(const Button& button, ObjectPool<Button>& pool) {
+    void Return(const Button& button) {
         if (!button) return;
         button->Object().SetActive(false);
-        pool.Push(button);
+        pool_.Push(button);
     }
-    void Return(const Button& button) { Return(button, pool_); }
 
     Contexts& contexts_;
     engine::Handle<engine::SceneObject> root_;
-    ObjectPool<Button> pool_{[this] {
-        return Button(engine::Template::Instantiate<ClaimButtonView>("ClaimButton", root_.Get()));
-    }};
+    ObjectPool<Button> pool_{
+        [this] { return Button(engine::Template::Instantiate<ClaimButtonView>("ClaimButton", root_.Get())); }};
     std::array<engine::Subscription, 2> listening_;
 };
 SYSTEM(RenderClaimButtonSystem)

@@ -1,8 +1,8 @@
 #pragma once
-#include <memory>
 #include <vector>
 
 #include "game/entities/framework/Entity.h"
+#include "game/features/transport/PathFinder.h"
 #include "game/lib/Enums.h"
 #include "game/lib/HexCoord.h"
 #include "game/lib/OrderedMap.h"
@@ -11,9 +11,6 @@ namespace game {
 
 class Contexts;
 class GameEntity;
-
-/// The cells of a way, both ends included. Many hold the same list, and nobody changes it.
-using HexPath = std::shared_ptr<const std::vector<HexCoord>>;
 
 // Goods go on routes: from an origin, perhaps over hops (bridges, tunnels and trading posts), to a building that keeps
 // or uses them. A route is a chain of links, one from each building on it to the next, and all of them bear its flow

@@ -22,7 +22,7 @@ using ResourceSet = std::set<ResourceType>;
 
 /// Each cart of a home gets the trip of its number. A home has as many carts as trips; those beyond have nothing to do.
 void ApplyToCarts(GameContext& game, const EconomyResult& result) {
-    std::set<HexCoord, decltype([](HexCoord a, HexCoord b) { return a.x != b.x ? a.x < b.x : a.y < b.y; })> homes;
+    OrderedSet<HexCoord> homes;
     for (const auto& [home, trips] : *result.CollectorSchedule) {
         if (trips.empty()) continue;
         const HexCoord place = result.WithBacklog.Buildings[home].Position;

@@ -10,8 +10,8 @@ namespace game {
 
 class Contexts;
 
-/// What one solve says: where goods flow, and which trips the carts make for it. The solver's thread fills one and
-/// swaps it with the one that the main thread reads, so both keep their memory; whoever swaps or reads holds the lock.
+/// What one solve says: where goods flow, and which trips the carts make for it. It keeps its memory from one solve to
+/// the next.
 class EconomyResult {
 public:
     EconomyNetwork WithoutBacklog;  // what is made anew each second; empty for time away
