@@ -6,9 +6,9 @@
 #include <cstring>
 #include <limits>
 
+#include "engine/base/Unicode.h"
 #include "engine/storage/JsonWriter.h"
 #include "engine/storage/PowersOfTen.h"
-#include "engine/text/Unicode.h"
 
 namespace engine {
 namespace {

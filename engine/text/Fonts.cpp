@@ -12,7 +12,7 @@
 #include <unordered_map>
 
 #include "engine/base/Log.h"
-#include "engine/text/Unicode.h"
+#include "engine/base/Unicode.h"
 
 namespace engine::Fonts {
 namespace {

@@ -7,8 +7,8 @@
 #include <set>
 
 #include "engine/base/Log.h"
+#include "engine/base/Unicode.h"
 #include "engine/text/TextNames.h"
-#include "engine/text/Unicode.h"
 
 namespace engine {
 namespace {

@@ -3,8 +3,8 @@
 #include <stdexcept>
 
 #include "engine/base/Log.h"
+#include "engine/base/Unicode.h"
 #include "engine/storage/Encoding.h"
-#include "engine/text/Unicode.h"
 
 namespace game {
 namespace {

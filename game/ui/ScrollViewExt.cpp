@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/scene/SceneObject.h"
+#include "engine/ui/Registered.h"
 
 namespace game::ScrollViewExt {
 
@@ -56,3 +57,15 @@ bool IsChildFullyVisible(const engine::ScrollView& view, const RectTransform& ch
 }
 
 }  // namespace game::ScrollViewExt
+
+namespace game {
+
+void ForceScrollViewPosition::OnEnabled() {
+    view_->SetVerticalPosition(targetPosition);
+    CallLater(0.1f, [this] { view_->SetVerticalPosition(targetPosition); });
+}
+
+const engine::Registered<ForceScrollViewPosition> kForceScrollViewPosition{
+    "ForceScrollViewPosition", {{"position", &ForceScrollViewPosition::targetPosition}}};
+
+}  // namespace game

@@ -23,6 +23,16 @@ bool IsChildFullyVisible(const engine::ScrollView& view, const engine::RectTrans
 
 }  // namespace ScrollViewExt
 
+/// Keeps a scroll view at a place each time it is enabled, also once its content has been laid out.
+class ForceScrollViewPosition final : public engine::View {
+public:
+    float targetPosition = 1;  // the top
+    void OnEnabled() override;
+
+private:
+    engine::Ref<engine::ScrollView> view_{this};
+};
+
 namespace TweenExtensions {
 
 /// Fills a bar up to the end value, which is kept between 0 and 1.

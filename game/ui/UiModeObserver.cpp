@@ -5,7 +5,7 @@
 #include "game/entities/Contexts.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/lib/EnumNames.h"
-#include "game/ui/Behaviours.h"
+#include "game/ui/NameList.h"
 
 namespace game {
 

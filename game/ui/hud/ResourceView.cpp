@@ -45,5 +45,6 @@ void ResourceView::Refresh() {
 }
 
 const engine::Registered<ResourceView> kResourceView{"ResourceView", {{"good", &ResourceView::Type}}};
+const engine::Registered<ResourcePanel> kResourcePanel{"ResourcePanel"};
 
 }  // namespace game

@@ -22,4 +22,7 @@ private:
     bool isDirty_ = false;
 };
 
+/// Marks the panel with the counters of the main screen.
+class ResourcePanel final : public engine::Component {};
+
 }  // namespace game

@@ -1,7 +1,9 @@
+#include "game/ui/PanelCamDistanceFader.h"
 #include "game/ui/ProgressBarWithPreview.h"
-#include "game/ui/SceneParts.h"
+#include "game/ui/SceneObjectLender.h"
 #include "game/ui/SegmentedSliderWithPreview.h"
 #include "game/ui/SizeFitters.h"
+#include "game/ui/StatOldNewElement.h"
 #include "tests/engine/ui/InterfaceFixture.h"
 
 namespace game {

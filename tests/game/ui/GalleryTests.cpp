@@ -5,7 +5,7 @@
 #include "engine/ui/Selectable.h"
 #include "game/ui/ButtonBehaviours.h"
 #include "game/ui/ProgressBarWithPreview.h"
-#include "game/ui/SceneParts.h"
+#include "game/ui/StatOldNewElement.h"
 #include "game/ui/UiController.h"
 #include "tests/engine/ui/InterfaceFixture.h"
 

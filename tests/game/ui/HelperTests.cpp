@@ -1,7 +1,7 @@
 #include "engine/device/OpenLink.h"
 #include "engine/render/Camera.h"
 #include "engine/ui/Bars.h"
-#include "game/ui/Behaviours.h"
+#include "engine/ui/Picture.h"
 #include "game/ui/DisableOtherIfOneToggleActive.h"
 #include "game/ui/FloatingTextMessageController.h"
 #include "game/ui/RectExt.h"

@@ -1,4 +1,4 @@
-#include "engine/text/Unicode.h"
+#include "engine/base/Unicode.h"
 
 #include <wctype.h>
 

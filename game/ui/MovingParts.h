@@ -1,43 +1,13 @@
 #pragma once
-#include <string>
-#include <vector>
-
 #include "engine/tween/Tween.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/Picture.h"
-#include "engine/ui/ScrollView.h"
 #include "engine/ui/Toggle.h"
+#include "game/ui/NameList.h"
 
-// Small behaviours that templates put on their objects.
+// What flashes, turns or changes its picture by itself.
 
 namespace game {
-
-/// Names in a template, one after another: `RandomImage("carrot, bread")`.
-struct NameList {
-    std::vector<std::string> names;
-};
-bool FromText(std::string_view text, NameList& list);
-
-/// Switches the named objects below it on or off, when the name of the class says.
-class TargetSwitch : public engine::View {
-public:
-    NameList targets;
-
-protected:
-    void SetTargets(bool active) const;
-};
-struct DisableOnAwake final : TargetSwitch {
-    void OnCreated() override { SetTargets(false); }
-};
-struct DisableOnEnable final : TargetSwitch {
-    void OnEnabled() override { SetTargets(false); }
-};
-struct DisableOnStart final : TargetSwitch {
-    void OnStarted() override { SetTargets(false); }
-};
-struct ActivateOnStart final : TargetSwitch {
-    void OnStarted() override { SetTargets(true); }
-};
 
 /// Flashes and pops each time it is enabled.
 class FlashOnEnable final : public engine::View {
@@ -124,16 +94,6 @@ private:
 class PrimeTweening final : public engine::Component {
 public:
     void OnStarted() override;
-};
-
-/// Keeps a scroll view at a place each time it is enabled, also once its content has been laid out.
-class ForceScrollViewPosition final : public engine::View {
-public:
-    float targetPosition = 1;  // the top
-    void OnEnabled() override;
-
-private:
-    engine::Ref<engine::ScrollView> view_{this};
 };
 
 }  // namespace game

@@ -1,4 +1,4 @@
-#include "game/ui/LabelBehaviours.h"
+#include "game/ui/RichText.h"
 
 #include <cmath>
 

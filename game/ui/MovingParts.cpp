@@ -1,4 +1,4 @@
-#include "game/ui/Behaviours.h"
+#include "game/ui/MovingParts.h"
 
 #include "engine/base/Random.h"
 #include "engine/time/Clock.h"
@@ -12,24 +12,6 @@ using engine::Random;
 using engine::SceneObject;
 using engine::Tween;
 using engine::Vector3;
-
-bool FromText(std::string_view text, NameList& list) {
-    list.names.clear();
-    for (size_t begin = 0; begin <= text.size();) {
-        const size_t end = std::min(text.find(',', begin), text.size());
-        std::string_view name = text.substr(begin, end - begin);
-        while (name.starts_with(' ')) name.remove_prefix(1);
-        while (name.ends_with(' ')) name.remove_suffix(1);
-        list.names.emplace_back(name);
-        begin = end + 1;
-    }
-    return true;
-}
-
-void TargetSwitch::SetTargets(bool active) const {
-    for (const std::string& name : targets.names)
-        if (SceneObject* target = Object().Find(name)) target->SetActive(active);
-}
 
 template <class T>
 engine::Tween FlashOnEnable::Flash(T* part) {
@@ -116,16 +98,6 @@ void RotateOnToggle::OnEnabled() { target_->SetLocalRotation(Goal()); }
 
 void PrimeTweening::OnStarted() { Tween::Scale(&Object(), {}, 0.25f).From(); }
 
-void ForceScrollViewPosition::OnEnabled() {
-    view_->SetVerticalPosition(targetPosition);
-    CallLater(0.1f, [this] { view_->SetVerticalPosition(targetPosition); });
-}
-
-const engine::Registered<TargetSwitch> kTargetSwitch{"TargetSwitch", {{"targets", &TargetSwitch::targets}}};
-const engine::Registered<DisableOnAwake, TargetSwitch> kDisableOnAwake{"DisableOnAwake"};
-const engine::Registered<DisableOnEnable, TargetSwitch> kDisableOnEnable{"DisableOnEnable"};
-const engine::Registered<DisableOnStart, TargetSwitch> kDisableOnStart{"DisableOnStart"};
-const engine::Registered<ActivateOnStart, TargetSwitch> kActivateOnStart{"ActivateOnStart"};
 const engine::Registered<FlashOnEnable> kFlashOnEnable{
     "FlashOnEnable", {{"flash", &FlashOnEnable::flashColor}, {"time", &FlashOnEnable::flashTime}}};
 const engine::Registered<ImageAnimator> kImageAnimator{
@@ -138,7 +110,5 @@ const engine::Registered<Rotate> kRotate{"Rotate", {{"by", &Rotate::angle}}};
 const engine::Registered<RotateOnToggle> kRotateOnToggle{
     "RotateOnToggle", {{"from", &RotateOnToggle::offAngle}, {"to", &RotateOnToggle::onAngle}}};
 const engine::Registered<PrimeTweening> kPrimeTweening{"PrimeTweening"};
-const engine::Registered<ForceScrollViewPosition> kForceScrollViewPosition{
-    "ForceScrollViewPosition", {{"position", &ForceScrollViewPosition::targetPosition}}};
 
 }  // namespace game
