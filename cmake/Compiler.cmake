@@ -105,7 +105,8 @@ function(add_tests name)
         target_link_libraries(${name}_tests PRIVATE ${ARGN} GTest::gmock GTest::gtest_main)
         use_standard_header(${name}_tests)
         keep_registered_classes(${name}_tests)
-        gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
+        gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
+            WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
             TEST_PREFIX "${prefix}" PROPERTIES TIMEOUT 300)
     endif()
 endfunction()
