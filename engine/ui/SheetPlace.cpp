@@ -22,6 +22,16 @@ void SheetPlace::OnCreated() {
     if (fitter_) fitter_->SetMostHeight(most);
 }
 
+Rect SheetPlace::FreePart() const {
+    const Canvas* canvas = Transform().FindCanvas();
+    if (!canvas) return {0, 0, 1, 1};
+    const Vector2 screen = canvas->Root().Transform().Size();
+    const float height = Transform().Height() / screen.y, side = Transform().Width() / screen.x;
+    if (!column_) return {0, height, 1, 1 - height};
+    if (column_ == Side::Center) return {0, 0, (1 - side) / 2, 1};
+    return {column_ == Side::Left ? side : 0, 0, 1 - side, 1};
+}
+
 void SheetPlace::Fit() {
     const Canvas* canvas = Transform().FindCanvas();
     if (!canvas) return;

@@ -11,6 +11,9 @@ public:
     /// Where the columns of all sheets stand; on the right without a word.
     static void SetSide(Side side);
 
+    /// What it leaves of the screen, in shares of it from the lower left corner. The same while it still rises.
+    Rect FreePart() const;
+
     float width = 456;    // of the column
     float most = 0.667f;  // of a high window's height
 

@@ -18,6 +18,7 @@ namespace game {
 using engine::Camera;
 using engine::Clock;
 using engine::Ray;
+using engine::Rect;
 using engine::Tween;
 using engine::Vector2;
 using engine::Vector3;
@@ -25,7 +26,8 @@ using engine::Vector3;
 namespace {
 
 constexpr float kLowest = 7, kHighest = 20;
-constexpr float kBelowTheLand = 5.5f;  // so that its southern end is seen above a sheet
+constexpr float kBelowTheLand = 7.5f;  // so that its southern end is seen above a high sheet
+constexpr float kHalfTile = 0.87f;     // across; along it is 1
 constexpr float kSlowestSquared = 0.0001f;
 constexpr float kSlowdown = 0.8f;  // in a fixed step
 constexpr float kZoomTime = 0.6f;
@@ -155,9 +157,25 @@ void CameraController::ZoomToCell(const GameEntity& cell, bool vOffset) {
     Contexts& contexts = Contexts::sharedInstance();
     if (!contexts.render->hasTerrainMap()) return;
     const Vector3 position = GridExt::GetWorldPosition(GridEntityExt::GetCellPosition(cell), contexts);
-    if (!vOffset) return ZoomToPos(position, kZoomTime);
+    vOffset ? MoveTo(position, {0.5f, 0.75f}) : ZoomToPos(position, kZoomTime);
+}
 
-    const Vector3 shown = OnGround(cam_->Get<Camera>()->ViewportRay({0.5f, 0.75f}));
+void CameraController::ShowWithin(const GameEntity& cell, Rect part) {
+    Contexts& contexts = Contexts::sharedInstance();
+    if (!contexts.render->hasTerrainMap()) return;
+    const Camera& camera = *cam_->Get<Camera>();
+    const Vector3 position = GridExt::GetWorldPosition(GridEntityExt::GetCellPosition(cell), contexts);
+    const auto isSeen = [&](Vector3 place) {
+        const Vector3 seen = camera.WorldToViewport(place);
+        return seen.z > 0 && part.Contains({seen.x, seen.y});
+    };
+    const Vector3 right = pivot_->Rotation() * Vector3{kHalfTile, 0, 0}, far = pivot_->Rotation() * Vector3{0, 0, 1};
+    const Vector3 edges[] = {position - right, position + right, position - far, position + far};
+    if (!std::ranges::all_of(edges, isSeen)) MoveTo(position, part.Center());
+}
+
+void CameraController::MoveTo(Vector3 position, Vector2 viewport) {
+    const Vector3 shown = OnGround(cam_->Get<Camera>()->ViewportRay(viewport));
     moveTween_.Kill();
     const Vector3 lookedAt = LookedAt(), goal = WithinLand(lookedAt + position - shown);
     const Vector3 pivot = pivot_->Position() + goal - lookedAt;

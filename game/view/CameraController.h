@@ -36,6 +36,8 @@ public:
     /// With the offset the cell comes to stand a quarter below the upper edge, clear of panels, and the height stays.
     void ZoomToCell(const GameEntity& cell, bool vOffset);
     void ZoomToSelectedCellWithVOffset();
+    /// Brings the cell to the middle of a part of the screen, unless all of it is seen there already.
+    void ShowWithin(const GameEntity& cell, engine::Rect part);
     /// Goes once around what it looks at.
     void Orbit360(float time);
 
@@ -60,6 +62,8 @@ private:
     void Pan(engine::Vector3 change);
     void Zoom(float scale, engine::Vector2 pixel);
     void MovePivot(engine::Vector3 way);
+    /// Lets a place of the ground be seen at a place of the view. The height stays.
+    void MoveTo(engine::Vector3 position, engine::Vector2 viewport);
     /// The middle of the view, on the ground.
     engine::Vector3 LookedAt() const;
     engine::Routine ShowCastleOnceThereIsAMap();

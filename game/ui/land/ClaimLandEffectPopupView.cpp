@@ -26,7 +26,21 @@ public:
         ShowNext();
     }
 
+    /// The claimed land is seen first.
+    void InternalPerformShow() override {
+        Object().SetLocalScale({0, 0, 0});
+        Object().SetActive(true);
+        StartRoutine(Appear());
+    }
+
 private:
+    engine::Routine Appear() {
+        constexpr float kTimeToLook = 1.5f;
+        co_await engine::Seconds(kTimeToLook);
+        Object().SetLocalScale({1, 1, 1});
+        UiViewBehaviour::InternalPerformShow();
+    }
+
     /// Passes over cells that have gone meanwhile. False when there is no more.
     bool ShowNext() {
         while (!queue_.empty()) {

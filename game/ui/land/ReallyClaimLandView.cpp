@@ -106,6 +106,7 @@ private:
 
         const ResourceList& cost = contexts.viewModel->selectedGridCellClaimCost().Cost;
         costRoot->SetActive(!isCamp && !cell->isPlayerOwned());
+        land->SetActive(GridEntityExt::IsUnlockable(*cell));
         messageText->SetText(cell->isPlayerOwned() ? "" : ClaimTexts::Describe(contexts, *cell, cost));
         buttonText->SetText(T(cell->isPlayerOwned() ? "Label/AlreadyClaimed" : "Button/Claim"));
         ok->SetInteractable(CanClaim(contexts, *cell));
@@ -135,7 +136,7 @@ private:
     Ref<Label> note{this, "header/note"};
     Ref<Label> headline{this, "header/title"}, unlocksText{this, "unlocksText"}, messageText{this, "messageText"};
     Ref<Picture> icon{this, "header/icon"};
-    Ref<SceneObject> unlocksRoot{this, "unlocks"}, bandits{this, "bandits"}, costRoot{this, "cost"};
+    Ref<SceneObject> unlocksRoot{this, "unlocks"}, bandits{this, "bandits"}, costRoot{this, "cost"}, land{this, "land"};
     Ref<SceneObject> claimButtonRoot{this, "claim"};
     Ref<Button> ok{this, "ok"};
     Ref<Label> buttonText{this, "ok/label"};
