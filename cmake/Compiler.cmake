@@ -28,6 +28,10 @@ elseif(WAINWRIGHT_SANITIZER STREQUAL "thread")
     add_compile_options(-fsanitize=thread -w)  # this sanitizer makes the compiler warn of things that are not there
     add_link_options(-fsanitize=thread)
 endif()
+if(WAINWRIGHT_SANITIZER)
+    # A program that may lie anywhere in memory moves 8 million addresses at each start: a second for every test.
+    add_link_options(-no-pie)
+endif()
 
 find_program(MOLD mold)
 if(MOLD)
