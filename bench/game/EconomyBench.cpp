@@ -6,6 +6,7 @@
 
 #include "game/features/economy/network/EconomyResolver.h"
 #include "game/features/economy/network/ReadSolution.h"
+#include "game/features/economy/solver/ClpModelHandle.h"
 #include "tests/game/features/economy/Kingdom.h"
 
 namespace game {
@@ -13,7 +14,6 @@ namespace {
 
 constexpr int kLargestMap = 5;
 constexpr float kInterval = 15;
-constexpr double kTolerance = 1e-20;  // as the game asks for it
 
 /// Kingdoms of one size are the same in all benchmarks.
 World& KingdomOf(int tiles) {
@@ -62,8 +62,8 @@ void SolverLibraryAlone(benchmark::State& state) {
         for (const LinearProgram& program : programs) {
             ClpSimplex model;
             model.setLogLevel(0);
-            model.setPrimalTolerance(kTolerance);
-            model.setDualTolerance(kTolerance);
+            model.setPrimalTolerance(ClpModelHandle::kTolerance);
+            model.setDualTolerance(ClpModelHandle::kTolerance);
             model.loadProblem(program.Columns(), program.Rows(), program.start.data(), program.rowIdx.data(),
                               program.coefficient.data(), program.varLl.data(), program.varUl.data(),
                               program.objectives.data(), program.rowLl.data(), program.rowUl.data());

@@ -2,6 +2,7 @@
 
 #include <pthread.h>
 #include <sys/resource.h>
+#include <time.h>
 #include <unistd.h>
 
 #include "engine/base/Guard.h"
@@ -22,6 +23,13 @@ Thread::Thread(std::string name, Work work, Priority priority) : name_(std::move
 Thread::~Thread() {
     RequestStop();
     while (!WaitForEnd(std::chrono::seconds(5))) Log::Warning("Still waiting for the end of the thread " + name_);
+}
+
+double Thread::ProcessorSeconds() {
+    clockid_t clock;
+    timespec used{};
+    if (pthread_getcpuclockid(thread_.native_handle(), &clock) != 0 || clock_gettime(clock, &used) != 0) return 0;
+    return static_cast<double>(used.tv_sec) + static_cast<double>(used.tv_nsec) / 1e9;
 }
 
 }  // namespace engine

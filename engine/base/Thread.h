@@ -24,6 +24,8 @@ public:
     void RequestStop() { thread_.request_stop(); }
     /// Answers whether the thread has come to its end, at the latest after so many seconds.
     bool WaitForEnd(std::chrono::duration<double> longest) { return ended_.WaitFor(longest); }
+    /// The processor time that the thread has used so far; 0 once it has ended.
+    double ProcessorSeconds();
 
 private:
     const std::string name_;

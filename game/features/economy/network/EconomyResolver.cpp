@@ -26,7 +26,7 @@ float NextExtraScale(float scale) { return scale + 1 > kLargestExtraScale ? 1 : 
 EconomyResolver::EconomyResolver(Contexts& contexts, std::stop_token stop)
     : contexts_(contexts),
       stop_(stop),
-      builder_(contexts),
+      builder_(contexts, stop),
       runner_([this](const std::string& line) { lpOutputMessage_ += line + "\n"; },
               [this](const std::string& line, bool) {
                   lpOutputMessage_ += line + "\n";
@@ -94,6 +94,7 @@ bool EconomyResolver::SolveForTimeAway(float intervalSeconds) {
 }
 
 bool EconomyResolver::SolvePass(EconomyNetwork& network, const ProgramTask& task) {
+    if (stop_.stop_requested()) return false;
     if (network.Buildings.empty()) return true;
     WriteProgram(contexts_, task, network, linearProgram_);
     if (!RunWithRetries(task)) return false;

@@ -30,7 +30,7 @@ void ListResources(EconomyNetworkNode& node) {
 
 }  // namespace
 
-NetworkBuilder::NetworkBuilder(Contexts& contexts)
+NetworkBuilder::NetworkBuilder(Contexts& contexts, std::stop_token stop)
     : contexts_(contexts),
       sinks_(contexts.game->GetGroup(GameMatcher::AllOf(GameMatcher::ResourceCollectorHome, GameMatcher::Level,
                                                         GameMatcher::Building, GameMatcher::ResourceTable))),
@@ -38,7 +38,7 @@ NetworkBuilder::NetworkBuilder(Contexts& contexts)
           contexts.game->GetGroup(GameMatcher::AllOf(GameMatcher::ResourceProducer, GameMatcher::Level,
                                                      GameMatcher::Building, GameMatcher::ResourceProducerAutoStart))),
       stocks_(contexts.game->GetGroup(GameMatcher::AllOf(GameMatcher::ResourceTable, GameMatcher::Building))),
-      search_(contexts) {}
+      search_(contexts, std::move(stop)) {}
 
 void NetworkBuilder::BuildNetwork(EconomyNetwork& network, bool forTimeAway) {
     search_.Begin(network, ComputeAvailableResourceTypes());

@@ -10,7 +10,8 @@ namespace game {
 /// Finds out who could deliver what to whom. It keeps its memory from one solve to the next.
 class NetworkBuilder {
 public:
-    explicit NetworkBuilder(Contexts& contexts);
+    /// After a stop networks remain unfinished.
+    explicit NetworkBuilder(Contexts& contexts, std::stop_token stop = {});
 
     /// For time away, producers that nobody collects from take part too. The same game gives the same network.
     void BuildNetwork(EconomyNetwork& network, bool forTimeAway);

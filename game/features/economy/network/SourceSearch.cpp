@@ -83,7 +83,7 @@ void SourceSearch::TryAllConnectorCombinations(size_t group) {
 }
 
 void SourceSearch::SearchAndTrackConnectors(size_t group) {
-    if (!searched_.insert(ways_)) return;
+    if (stop_.stop_requested() || !searched_.insert(ways_)) return;
 
     std::vector<HexCoord> known;
     for (const ConnectorUsageTracker::Usage& usage : connectors_.SortedByDistanceClosestToFarthest())

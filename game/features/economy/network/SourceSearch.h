@@ -1,5 +1,6 @@
 #pragma once
 #include <bitset>
+#include <stop_token>
 #include <vector>
 
 #include "game/entities/CacheComponents.h"
@@ -18,7 +19,8 @@ class SourceSearch {
 public:
     using ResourceSet = std::bitset<static_cast<size_t>(ResourceType::Count)>;
 
-    explicit SourceSearch(Contexts& contexts) : contexts_(contexts) {}
+    /// After a stop it finds nothing more.
+    SourceSearch(Contexts& contexts, std::stop_token stop) : contexts_(contexts), stop_(std::move(stop)) {}
 
     /// From now on links go into this network, for goods that exist.
     void Begin(EconomyNetwork& network, const ResourceSet& available);
@@ -50,6 +52,7 @@ private:
     bool CheckConnectorCombinationAlreadyUsed(const GameEntity& source, const std::vector<HexCoord>& path) const;
 
     Contexts& contexts_;
+    const std::stop_token stop_;
     EconomyNetwork* network_ = nullptr;
     ResourceSet available_;
     int flowId_ = 0;

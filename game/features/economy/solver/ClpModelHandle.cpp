@@ -11,9 +11,8 @@
 namespace game {
 namespace {
 
-constexpr double kTolerance = 1e-20, kRoughTolerance = 1e-9;
 constexpr double kUnbounded = 1e20;  // with more, the library ends the process now and then
-constexpr int kStoppedByEvent = 5, kNeedsOtherMethod = 10;
+constexpr int kStoppedByEvent = 5;
 
 /// Hands on the warnings and errors of the library, until it is silenced.
 class Messages : public CoinMessageHandler {
@@ -59,14 +58,10 @@ struct ClpModelHandle::Native {
 
     Messages messages;  // the model writes to it until its own end
     std::atomic<bool> isGivenUp = false;
-    int roughIterations = 0;
     ClpSolve options;
     ClpSimplex model;
 
-    void SetTolerance(double tolerance) {
-        model.setPrimalTolerance(tolerance);
-        model.setDualTolerance(tolerance);
-    }
+    int StatusAfter(int status) const { return isGivenUp ? kStoppedByEvent : status; }
 };
 
 ClpModelHandle::ClpModelHandle(Log log) : native_(std::make_unique<Native>(std::move(log))) {
@@ -81,7 +76,8 @@ void ClpModelHandle::LoadProblem(const Problem& problem, int maxIterations) {
     ClpSimplex& model = native_->model;
     model.loadProblem(problem.columns, problem.rows, problem.start, problem.rowIndex, problem.value,
                       problem.columnLower, problem.columnUpper, problem.objective, problem.rowLower, problem.rowUpper);
-    native_->SetTolerance(kTolerance);
+    model.setPrimalTolerance(kTolerance);
+    model.setDualTolerance(kTolerance);
     model.setDualBound(kUnbounded);
     model.setInfeasibilityCost(kUnbounded);
     model.setMaximumIterations(maxIterations);
@@ -95,34 +91,18 @@ void ClpModelHandle::SetPresolveType(int type) {
 void ClpModelHandle::SetScaling(int mode) { native_->model.scaling(mode); }
 void ClpModelHandle::SetPerturbation(int value) { native_->model.setPerturbation(value); }
 
-/// Roughly right numbers come fast, and from there it is not far to the right ones. The straight way takes ten times as
-/// many steps now and then.
 int ClpModelHandle::InitialSolveWithOptions() {
-    native_->roughIterations = 0;
-    native_->SetTolerance(kRoughTolerance);
-    const int status = native_->model.initialSolve(native_->options);
-    native_->SetTolerance(kTolerance);
-    if (native_->isGivenUp) return kStoppedByEvent;
-    if (status != 0) return status;
-    native_->roughIterations = native_->model.numberIterations();
-    const int exact = Primal();
-    return exact == kNeedsOtherMethod ? Dual() : exact;
+    return native_->StatusAfter(native_->model.initialSolve(native_->options));
 }
-int ClpModelHandle::Primal() {
-    const int status = native_->model.primal();
-    return native_->isGivenUp ? kStoppedByEvent : status;
-}
-int ClpModelHandle::Dual() {
-    const int status = native_->model.dual();
-    return native_->isGivenUp ? kStoppedByEvent : status;
-}
+int ClpModelHandle::Primal() { return native_->StatusAfter(native_->model.primal()); }
+int ClpModelHandle::Dual() { return native_->StatusAfter(native_->model.dual()); }
 
 void ClpModelHandle::GiveUp() {
     native_->messages.Silence();
     native_->isGivenUp = true;
 }
 
-int ClpModelHandle::NumberIterations() const { return native_->roughIterations + native_->model.numberIterations(); }
+int ClpModelHandle::NumberIterations() const { return native_->model.numberIterations(); }
 
 std::span<const double> ClpModelHandle::GetColSolution() const {
     return {native_->model.getColSolution(), static_cast<size_t>(native_->model.numberColumns())};

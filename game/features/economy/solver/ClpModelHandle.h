@@ -12,6 +12,10 @@ class ClpModelHandle {
 public:
     using Log = std::function<void(const std::string& line)>;
 
+    /// By how much a solution may miss a limit or a better price. The numbers of the solver hold no more: asked for
+    /// less, it goes on for up to fifty times as many steps and finds the same.
+    static constexpr double kTolerance = 1e-9;
+
     /// What the library says goes to the log, on the thread that solves.
     explicit ClpModelHandle(Log log);
     ~ClpModelHandle();
@@ -31,7 +35,9 @@ public:
     void SetPerturbation(int value);
 
     // The library's status: 0 optimal, 1 infeasible, 2 unbounded, 3 out of iterations, 4 stopped on errors, 5 stopped.
+    /// Makes the problem smaller first, which pays where nothing is known of the solution.
     int InitialSolveWithOptions();
+    // From the values and the basis that the model has.
     int Primal();
     int Dual();
 

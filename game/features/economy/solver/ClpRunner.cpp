@@ -22,9 +22,12 @@ constexpr std::array kScalingModes{3, 1, 0};
 constexpr std::array kPerturbModes{52, 100};
 constexpr int kMaxTries = static_cast<int>(kPresolveModes.size() * kScalingModes.size() * kPerturbModes.size());
 
-constexpr double kPrecision = 1e-20;       // less is nothing
-constexpr double kNegligibleShare = 0.01;  // of the smallest limit
-constexpr int kTimeoutSeconds = 15;
+// In the solver's numbers.
+constexpr double kSmallestAmount = ClpModelHandle::kTolerance;  // less is nothing
+constexpr double kSmallError = 1e-6;                            // of a value that misses its limits
+constexpr double kSmallShare = 0.01;                            // of the smallest limit is a small error too
+
+constexpr double kTimeoutSeconds = 15;  // of the processor, so that a busy machine changes no result
 constexpr double kSlowMilliseconds = 500;
 constexpr int kThreadTries = 10;
 
@@ -59,12 +62,19 @@ struct ClpRunner::Run {
     ~Run() { data.ScaleUp(factor); }
 };
 
+/// By how much the value of a column misses its limits.
+struct ClpRunner::Error {
+    int column = 0;
+    double amount = 0;
+};
+
 /// One of the problems, with the settings of the running try.
 struct ClpRunner::Solve {
     const Run& run;
     const char* name;
     LinearProgramResultSet& results;
     Model model;
+    bool isWarm = false;  // the model knows an earlier solution
     int tries = 0;
     int presolve = kPresolveModes[0], scaling = kScalingModes[0], perturbation = kPerturbModes[0];
     int iterations = 0;
@@ -84,34 +94,31 @@ struct ClpRunner::Solve {
     void TakeColumns() {
         std::ranges::copy(model->GetColSolution(), results.lastResultColumnResult.begin());
         for (double& value : results.lastResultColumnResult) {
-            if (std::abs(value) < kPrecision) value = 0;
+            if (std::abs(value) < kSmallestAmount) value = 0;
         }
     }
 
-    /// The first column whose value is none, or lies outside its limits; -1 when there is none.
-    int FindImpreciseColumn() const {
+    /// Puts all columns within their limits. Answers what was changed most.
+    Error CutOffErrors() {
         const LinearProgram& data = run.data;
-        for (int column = 0; column < data.Columns(); ++column) {
-            const double value = results.lastResultColumnResult[column];
-            const bool fits = value - data.varLl[column] >= -kPrecision && value - data.varUl[column] <= kPrecision;
-            if (!fits) return column;
-        }
-        return -1;
-    }
-
-    /// Puts all columns within their limits. Answers whether that changed nothing that matters.
-    bool CutOffSmallErrors() {
-        const LinearProgram& data = run.data;
-        double smallestLimit = LinearProgram::kUnlimited, largestError = 0;
+        Error largest;
         for (int column = 0; column < data.Columns(); ++column) {
             double& value = results.lastResultColumnResult[column];
-            if (std::isnan(value)) return false;
             const double inside = std::min(std::max(value, data.varLl[column]), data.varUl[column]);
-            largestError = std::max(largestError, std::abs(value - inside));
-            if (data.varUl[column] > 0) smallestLimit = std::min(smallestLimit, data.varUl[column]);
+            const double amount = std::isnan(value) ? LinearProgram::kUnlimited : std::abs(value - inside);
+            if (amount > largest.amount) largest = {column, amount};
             value = inside;
         }
-        return largestError < smallestLimit * kNegligibleShare;
+        return largest;
+    }
+
+    bool Matters(const Error& error) const {
+        if (error.amount <= kSmallError) return false;
+        double smallestLimit = LinearProgram::kUnlimited;
+        for (const double limit : run.data.varUl) {
+            if (limit > 0) smallestLimit = std::min(smallestLimit, limit);
+        }
+        return error.amount >= smallestLimit * kSmallShare;
     }
 
     std::string Settings() const {
@@ -204,6 +211,7 @@ int ClpRunner::RunCore(Run& run, Variant variant, const char* name, LinearProgra
     if (last.hasValidResult) {
         model.SetColSolution(last.lastResultColumnResult);
         model.CopyinStatus(last.resultStatusData);
+        solve.isWarm = true;
     }
 
     results.isHashKnown = false;
@@ -218,6 +226,7 @@ int ClpRunner::RunCore(Run& run, Variant variant, const char* name, LinearProgra
         if (status == Optimal || status == Fatal || ++solve.tries == kMaxTries) break;
         solve.UseSettings(solve.tries + offset);
         solve.model->StartAnew();  // the last solution may be what it stumbles over
+        solve.isWarm = false;
     }
 
     if (status == Optimal) {
@@ -239,7 +248,8 @@ int ClpRunner::RunCore(Run& run, Variant variant, const char* name, LinearProgra
 int ClpRunner::Try(Solve& solve) {
     solve.watch.Restart();
     solve.processorBegan = engine::Stopwatch::ThreadProcessorSeconds();
-    const int status = Execute(solve.model, &ClpModelHandle::InitialSolveWithOptions, "main");
+    const auto work = solve.isWarm ? &ClpModelHandle::Primal : &ClpModelHandle::InitialSolveWithOptions;
+    const int status = Execute(solve.model, work, "main");
     if (stop_.stop_requested()) return Fatal;
     if (status == Fatal) {
         ReportFailure(solve, status);
@@ -265,32 +275,27 @@ void ClpRunner::ReportFailure(const Solve& solve, int status) {
 }
 
 int ClpRunner::EnsurePrecision(Solve& solve) {
-    const int column = solve.FindImpreciseColumn();
-    if (column < 0) return Optimal;
-
-    const std::string report = DescribeImprecision(solve, column);
-    if (solve.CutOffSmallErrors()) return Optimal;
-    errorLogger_(report, solve.tries == kMaxTries - 1);
-
+    const Error error = solve.CutOffErrors();
+    if (!solve.Matters(error)) return Optimal;
+    ReportError(solve, error);
     const int status = Rerun(solve, true);
-    if (status == Optimal || status == Fatal) return status;
-    return solve.CutOffSmallErrors() ? Optimal : Rerun(solve, false);
+    return status == Optimal || status == Fatal ? status : Rerun(solve, false);
 }
 
-std::string ClpRunner::DescribeImprecision(const Solve& solve, int column) const {
+void ClpRunner::ReportError(const Solve& solve, const Error& error) {
     const LinearProgram& data = solve.run.data;
     const std::vector<double>& values = solve.results.lastResultColumnResult;
-    int smallest = column;
+    int smallest = error.column;
     for (int i = 0; i < data.Columns(); ++i) {
         const double value = std::abs(values[i]);
         if (value > 0 && (values[smallest] == 0 || value < std::abs(values[smallest]))) smallest = i;
     }
-    const bool isAbove = values[column] > data.varUl[column];
-    const std::string amount = isAbove ? Format("UL: {0:e}", data.varUl[column] - values[column])
-                                       : Format("LL: {0:e}", values[column] - data.varLl[column]);
-    return "LP cprec " + solve.Settings() + solve.Times() + Format(" @ c{0} {1} ", column, amount) +
-           Format("minres @c{0} {1:e} LL {2:e} UL {3:e}", smallest, std::abs(values[smallest]), data.varLl[smallest],
-                  data.varUl[smallest]);
+    const char* limit = values[error.column] == data.varUl[error.column] ? "UL" : "LL";
+    errorLogger_("LP cprec " + solve.Settings() + solve.Times() +
+                     Format(" @ c{0} {1}: {2:e} ", error.column, limit, -error.amount) +
+                     Format("minres @c{0} {1:e} LL {2:e} UL {3:e}", smallest, std::abs(values[smallest]),
+                            data.varLl[smallest], data.varUl[smallest]),
+                 solve.tries == kMaxTries - 1);
 }
 
 int ClpRunner::Rerun(Solve& solve, bool primal) {
@@ -302,7 +307,7 @@ int ClpRunner::Rerun(Solve& solve, bool primal) {
         logger_(Format("{0} rerun failed {1}", primal ? "primal" : "dual", status));
         return status;
     }
-    if (solve.FindImpreciseColumn() >= 0) return Imprecise;
+    if (solve.Matters(solve.CutOffErrors())) return Imprecise;
     logger_(primal ? "fixed p" : "fixed d");
     return Optimal;
 }
@@ -326,7 +331,9 @@ int ClpRunner::Execute(const Model& model, int (ClpModelHandle::*work)(), const 
     }
 
     const std::stop_callback giveUp(stop_, [&] { model->GiveUp(); });
-    if (call->thread.WaitForEnd(std::chrono::seconds(kTimeoutSeconds))) return call->status;
+    for (double left = kTimeoutSeconds; left > 0; left = kTimeoutSeconds - call->thread.ProcessorSeconds()) {
+        if (call->thread.WaitForEnd(std::chrono::duration<double>(left))) return call->status;
+    }
     model->GiveUp();
     errorLogger_(Format("thread aborted after {0}s with {1} running threads in {2}", kTimeoutSeconds,
                         runningCalls.load(), scope),

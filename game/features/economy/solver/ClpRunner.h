@@ -43,6 +43,7 @@ private:
     };
     struct Run;
     struct Solve;
+    struct Error;
     struct Call;
     using Model = std::shared_ptr<ClpModelHandle>;
 
@@ -54,7 +55,7 @@ private:
     /// Solves on from values that are almost right.
     int Rerun(Solve& solve, bool primal);
     void ReportFailure(const Solve& solve, int status);
-    std::string DescribeImprecision(const Solve& solve, int column) const;
+    void ReportError(const Solve& solve, const Error& error);
     /// Lets the library work on a thread of its own. Fatal when it takes too long.
     int Execute(const Model& model, int (ClpModelHandle::*work)(), const char* scope);
 
