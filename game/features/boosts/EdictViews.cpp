@@ -1,6 +1,7 @@
 // The royal edicts in the panel of the selected building.
 
 #include <algorithm>
+#include <functional>
 
 #include "engine/ui/Box.h"
 #include "engine/ui/Label.h"
@@ -33,11 +34,10 @@ bool IsOnSelectedCell(const GameEntity& boost) {
 }
 
 /// Also while the view is switched off.
-template <class Call>
-void ListenToSelection(engine::View& view, const Call& call) {
-    auto* selection = Contexts::sharedInstance().input->GetGroup(InputMatcher::SelectedGridCell);
-    view.Listen(selection->OnEntityAdded, [call](auto&&...) { call(); });
-    view.Listen(selection->OnEntityRemoved, [call](auto&&...) { call(); });
+void ListenToSelection(engine::View& view, std::function<void()> call) {
+    view.Keep(Contexts::sharedInstance()
+                  .input->GetGroup(InputMatcher::SelectedGridCell)
+                  ->Listen(GroupEvent::AddedOrRemoved, std::move(call)));
 }
 
 std::string Duration(float seconds) {
@@ -132,10 +132,11 @@ const engine::Registered<BuildingBoostButtonView> kBuildingBoostButtonView{
 class BuildingBoostListHeadlineView final : public engine::View {
 public:
     void OnStarted() override {
-        const auto refresh = [this](auto&&...) { RefreshSoon(); };
-        Listen(Edicts()->OnEntityAdded, refresh);
-        Listen(Edicts()->OnEntityRemoved, refresh);
-        Listen(Contexts::sharedInstance().cache->GetGroup(CacheMatcher::MaximumBuildingBoosts)->OnEntityAdded, refresh);
+        const auto refresh = [this] { RefreshSoon(); };
+        Keep(Edicts()->Listen(GroupEvent::AddedOrRemoved, refresh));
+        Keep(Contexts::sharedInstance()
+                 .cache->GetGroup(CacheMatcher::MaximumBuildingBoosts)
+                 ->Listen(GroupEvent::Added, refresh));
     }
     void OnEnabled() override { RefreshSoon(); }
     void OnDisabled() override {
@@ -171,9 +172,8 @@ public:
     engine::Color avail, blocked, active;
 
     void OnCreated() override {
-        const auto recheck = [this](auto&&...) { Recheck(); };
-        Listen(Edicts()->OnEntityAdded, recheck);
-        Listen(Edicts()->OnEntityRemoved, recheck);
+        const auto recheck = [this] { Recheck(); };
+        Keep(Edicts()->Listen(GroupEvent::AddedOrRemoved, recheck));
         ListenToSelection(*this, recheck);
         Recheck();
     }

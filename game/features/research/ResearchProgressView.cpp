@@ -34,17 +34,16 @@ void ResearchProgressView::SetData(const std::string& techId) {
 
 void ResearchProgressView::OnStarted() {
     Contexts& contexts = Contexts::sharedInstance();
-    const auto redraw = [this](auto&&...) { dirty_ = true; };
+    const auto redraw = [this] { dirty_ = true; };
     Listen(contexts.gameMetaState->GetGroup(GameMetaStateMatcher::TechStateInfo)->OnEntityAdded,
            [this](const GameMetaStateEntity& state, int, void*) {
                if (state.techStateInfo().Id == techId_) dirty_ = true;
            });
-    auto* active = contexts.gameMetaState->GetGroup(GameMetaStateMatcher::TechResearchActive);
-    Listen(active->OnEntityAdded, redraw);
-    Listen(active->OnEntityRemoved, redraw);
+    Keep(contexts.gameMetaState->GetGroup(GameMetaStateMatcher::TechResearchActive)
+             ->Listen(GroupEvent::AddedOrRemoved, redraw));
     if (!showEta) return;
-    auto* economy = contexts.resourceCollectors->GetGroup(ResourceCollectorsMatcher::ResourceTransportEconomyResult);
-    Listen(economy->OnEntityAdded, redraw);
+    Keep(contexts.resourceCollectors->GetGroup(ResourceCollectorsMatcher::ResourceTransportEconomyResult)
+             ->Listen(GroupEvent::Added, redraw));
 }
 
 void ResearchProgressView::OnFrame() {

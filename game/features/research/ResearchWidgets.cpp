@@ -25,19 +25,18 @@ public:
     bool toggleActive = false;  // there only while something is researched
 
     void OnStarted() override {
-        auto* active = Contexts::sharedInstance().gameMetaState->GetGroup(
-            GameMetaStateMatcher::AllOf(GameMetaStateMatcher::TechResearchActive, GameMetaStateMatcher::TechStateInfo));
-        Listen(active->OnEntityAdded,
-               [this](const GameMetaStateEntity& research, int, void*) { Show(research.techStateInfo().Id); });
-        Listen(active->OnEntityRemoved, [this](auto&&...) { Show(""); });
-        const GameMetaStateEntity* const research = active->GetSingleEntity();
-        Show(research ? research->techStateInfo().Id : "");
+        Keep(Contexts::sharedInstance()
+                 .gameMetaState->GetGroup(GameMetaStateMatcher::TechResearchActive)
+                 ->Listen(GroupEvent::AddedOrRemoved, [this] { Show(); }));
+        Show();
     }
 
 private:
-    void Show(const std::string& techId) {
-        if (toggleActive) Object().SetActive(!techId.empty());
-        view_->SetData(techId);
+    void Show() {
+        const GameMetaStateEntity* const research =
+            TechStateTools::GetActiveResearch(*Contexts::sharedInstance().gameMetaState);
+        if (toggleActive) Object().SetActive(research != nullptr);
+        view_->SetData(research ? research->techStateInfo().Id : "");
     }
 
     engine::Ref<ResearchProgressView> view_{this, "progress"};
@@ -82,10 +81,9 @@ const engine::Registered<ResearchPauseButton> kResearchPauseButton{"ResearchPaus
 class ResearchFinishedNotificationBadgeView final : public engine::View {
 public:
     void OnStarted() override {
-        auto* finished =
-            Contexts::sharedInstance().gameMetaState->GetGroup(GameMetaStateMatcher::TechResearchFinishedQueue);
-        Listen(finished->OnEntityAdded, [this](auto&&...) { RefreshLabel(); });
-        Listen(finished->OnEntityRemoved, [this](auto&&...) { RefreshLabel(); });
+        Keep(Contexts::sharedInstance()
+                 .gameMetaState->GetGroup(GameMetaStateMatcher::TechResearchFinishedQueue)
+                 ->Listen(GroupEvent::AddedOrRemoved, [this] { RefreshLabel(); }));
         RefreshLabel();
     }
 

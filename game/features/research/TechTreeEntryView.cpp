@@ -68,12 +68,11 @@ void TechTreeEntryView::OnStarted() {
     GameMetaStateContext& meta = *contexts.gameMetaState;
     auto* states =
         meta.GetGroup(GameMetaStateMatcher::AllOf(GameMetaStateMatcher::Level, GameMetaStateMatcher::TechStateInfo));
-    const auto techChanged = [this](const GameMetaStateEntity& state, int, void*) { TechInfoChanged(state); };
-    Listen(states->OnEntityAdded, techChanged);
-    Listen(states->OnEntityRemoved, techChanged);
-    auto* active = meta.GetGroup(GameMetaStateMatcher::TechResearchActive);
-    Listen(active->OnEntityAdded, [this](auto&&...) { UpdateActiveBorder(); });
-    Listen(active->OnEntityRemoved, [this](auto&&...) { UpdateActiveBorder(); });
+    Keep(states->Listen(GroupEvent::AddedOrRemoved,
+                        [this](const GameMetaStateEntity& state, int, void*) { TechInfoChanged(state); }));
+    Keep(meta.GetGroup(GameMetaStateMatcher::TechResearchActive)->Listen(GroupEvent::AddedOrRemoved, [this] {
+        UpdateActiveBorder();
+    }));
 
     // What changes on the map is seen when the tree is opened again.
     Listen(contexts.appState->GetGroup(AppStateMatcher::SystemSettings)->OnEntityAdded,

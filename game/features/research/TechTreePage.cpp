@@ -6,6 +6,7 @@
 #include "engine/ui/Template.h"
 #include "game/content/BalanceTools.h"
 #include "game/entities/Contexts.h"
+#include "game/entities/GameMetaStateContext.h"
 #include "game/features/research/TechStateTools.h"
 
 namespace game {
@@ -22,6 +23,11 @@ float TopOf(int row) { return kTop + static_cast<float>(row) * kRowHeight; }
 void TechTreePage::OnCreated() {
     Build();
     Listen(BalanceTools::BalanceDataChanged, [this](int) { Build(); });
+    Keep(Contexts::sharedInstance()
+             .gameMetaState->GetGroup(GameMetaStateMatcher::Level)
+             ->Listen(GroupEvent::Added, [this] {
+                 if (Object().IsActive()) ColorLines();
+             }));
 }
 
 void TechTreePage::Build() {

@@ -87,6 +87,23 @@ TEST_F(HudTests, AtRestTheMainScreenCostsNothing) {
     EXPECT_TRUE(screen->IsActive());
 }
 
+TEST_F(HudTests, FinishedResearchIsCountedUntilItIsRead) {
+    SceneObject* screen = engine::Template::Instantiate("MainScreen", canvas);
+    const auto counted = [&] {
+        std::string texts;
+        screen->Find("bar")->ForEachInChildren<Label>([&](Label& label) { texts += label.Text() + ";"; });
+        return texts;
+    };
+    RunFrames(2);
+    const std::string before = counted();
+    for (const int level : {5, 6}) TechStateTools::RecordResearchFinished(*contexts, "Tech.Farm", level);
+    RunFrames(1);
+    EXPECT_THAT(counted(), HasSubstr("2;"));
+    TechStateTools::ClearResearchFinishedQueue(*contexts);
+    RunFrames(1);
+    EXPECT_EQ(counted(), before);
+}
+
 /// What changes while a popup shows adds up, against the rate when the last one closed.
 TEST_F(HudTests, ChangesOfARateShowForThreeSeconds) {
     realm->Play(20, 0.1f);
