@@ -1,5 +1,6 @@
 #include "engine/storage/Preferences.h"
 #include "game/devtools/Kingdom.h"
+#include "game/entities/CacheContext.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/features/meta/GameReset.h"
@@ -60,6 +61,9 @@ TEST_F(Reset, KeepsWhatThePlayerHasEarnedAndBeginsAnew) {
     EXPECT_EQ(record->txReset().N, meta.resets().Value);
     EXPECT_EQ(record->txMapId().Id, 4);
     realm.Play(5);  // and the new run goes on
+    const auto& boosts = realm.contexts.cache->aggregatedGlobalProductionBoosts();
+    EXPECT_DOUBLE_EQ(boosts.GlobalMultipliers, BalanceTools::ComputePrestigeProductionBoost(before + gain));
+    EXPECT_GT(boosts.BuildingMultipliers.ValueOr(BuildingType::Farm, 1), 1) << "what was researched";
 }
 
 TEST_F(Reset, OfAMapThatCannotBePlayedChangesNothing) {
