@@ -59,6 +59,11 @@ Ray Camera::ViewportRay(Vector2 place) const {
 
 Ray Camera::ScreenRay(Vector2 pixel) const { return ViewportRay({pixel.x / ScreenSize().x, pixel.y / ScreenSize().y}); }
 
+Vector3 Camera::LookedAt() const {
+    const Vector3 eye = Object().Position(), ahead = Object().Rotation() * Vector3{0, 0, 1};
+    return ahead.y < 0 ? eye - ahead * (eye.y / ahead.y) : eye;
+}
+
 Matrix4 Camera::WorldToClip() const {
     const Matrix4 toCamera = Matrix4::Placement(Object().Position(), Object().Rotation(), {1, 1, -1}).Inverse();
     return Matrix4::Perspective(fieldOfView_, ScreenSize().x / ScreenSize().y, kNear, kFar) * toCamera;

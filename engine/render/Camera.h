@@ -25,6 +25,8 @@ public:
     Vector3 ScreenToWorld(Vector3 place) const;
     Ray ViewportRay(Vector2 place) const;
     Ray ScreenRay(Vector2 pixel) const;
+    /// Where the middle of the view meets the ground; its own place when it looks up.
+    Vector3 LookedAt() const;
 
     Matrix4 WorldToClip() const;
 

@@ -133,6 +133,18 @@ RenderTarget& DrawFrame(bool simply) {
     return target;
 }
 
+void DrawIntoWindow() {
+    if (!Window::Main().CanDraw()) return;
+    const RenderTarget& frame = DrawFrame(DrawsOnProcessor());
+    if (!Window::Main().IsSeen()) return;
+    frame.CopyToWindow();
+    Window::Main().Present();
+}
+
+void Prepare() {
+    Guarded("preparing a frame", [] { Renderer::Prepares().Raise(); });
+}
+
 }  // namespace
 
 Subscription Renderer::Join(Pass pass, Drawer drawer) {
@@ -153,17 +165,14 @@ void Renderer::Look() {
 }
 
 void Renderer::Draw() {
-    if (!Window::Main().CanDraw()) return;
-    const RenderTarget& frame = DrawFrame(DrawsOnProcessor());
-    if (!Window::Main().IsSeen()) return;
-    frame.CopyToWindow();
-    Window::Main().Present();
+    Prepare();
+    DrawIntoWindow();
 }
 
 void Renderer::DrawChanges(Pace pace) {
     static View drawn;
     static double drawnAt = 0;
-    Guarded("the search for changes", [] { LooksForChanges().Raise(); });
+    Prepare();
     const View view = View::Now();
     isTouched |= Scenery::Main().TakeChange() || view != drawn;
 
@@ -173,17 +182,21 @@ void Renderer::DrawChanges(Pace pace) {
     isTouched = isTouchedCalmly = false;
     drawn = view;
     drawnAt = now;
-    Draw();
+    DrawIntoWindow();
 }
 
 void Renderer::Touch(Pace pace) { (pace == Pace::Smooth ? isTouched : isTouchedCalmly) = true; }
 
-Event<>& Renderer::LooksForChanges() {
-    static Event<> looks;
-    return looks;
+Event<>& Renderer::Prepares() {
+    static Event<> prepares;
+    return prepares;
 }
 
-Image Renderer::TakePicture() { return Window::Main().CanDraw() ? DrawFrame(false).Read() : Image(); }
+Image Renderer::TakePicture() {
+    if (!Window::Main().CanDraw()) return {};
+    Prepare();
+    return DrawFrame(false).Read();
+}
 
 void Renderer::SetScale(float scale) {
     worldScale = std::clamp(scale, 0.25f, 1.0f);

@@ -47,8 +47,8 @@ public:
     static void DrawChanges(Pace pace);
     /// Something looks other than before. Meshes and the camera need not say so.
     static void Touch(Pace pace = Pace::Smooth);
-    /// Raised by DrawChanges before it decides.
-    static Event<>& LooksForChanges();
+    /// Raised once before each frame that is drawn, and before DrawChanges decides whether to draw it.
+    static Event<>& Prepares();
 
     /// Draws the frame and answers it as a picture, empty without a graphics context.
     static Image TakePicture();

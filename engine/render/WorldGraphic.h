@@ -6,8 +6,9 @@ namespace engine {
 
 class Camera;
 
-/// Something flat in the world: hidden by what stands before it, and drawn over all graphics with a lower sorting order
-/// and over the farther ones with the same.
+/// Something flat in the world, drawn over all graphics with a lower sorting order and over the farther ones with the
+/// same. Up to order 0 it is part of the world, hidden by what stands before it; above that it is a sign, which nothing
+/// hides.
 class WorldGraphic : public Component {
 public:
     int SortingOrder() const { return sortingOrder_; }
@@ -17,6 +18,7 @@ public:
     void OnDisabled() override;
 
 protected:
+    /// Once before each frame that may be drawn.
     virtual void AddTo(PaintBatch& batch, const Camera& camera) = 0;
 
 private:

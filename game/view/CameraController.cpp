@@ -82,7 +82,7 @@ void CameraController::Unhook(const engine::TransformGesture& gesture) {
     std::erase_if(hooked_, [&](const auto& hooked) { return hooked.first == &gesture; });
 }
 
-Vector3 CameraController::LookedAt() const { return OnGround(cam_->Get<Camera>()->ViewportRay({0.5f, 0.5f})); }
+Vector3 CameraController::LookedAt() const { return cam_->Get<Camera>()->LookedAt(); }
 
 Vector3 CameraController::WithinLand(Vector3 place) {
     const Contexts& contexts = Contexts::sharedInstance();

@@ -3,7 +3,6 @@
 #include <cmath>
 
 #include "engine/paint/Atlas.h"
-#include "engine/render/Renderer.h"
 #include "engine/time/Clock.h"
 #include "engine/ui/Interface.h"
 #include "engine/ui/Registered.h"
@@ -11,35 +10,6 @@
 namespace game {
 
 using engine::Vector3;
-
-class WorldSpaceArrows {
-public:
-    static WorldSpaceArrows& Main() {
-        static WorldSpaceArrows arrows;
-        return arrows;
-    }
-    void Add(WorldSpaceArrow& arrow) { arrows_.push_back(&arrow); }
-    void Remove(WorldSpaceArrow& arrow) { std::erase(arrows_, &arrow); }
-
-private:
-    void Draw(const engine::PassView& view) {
-        if (arrows_.empty()) return;
-        batch_.Clear();
-        for (WorldSpaceArrow* arrow : arrows_) arrow->AddTo(batch_);
-        engine::Interface::Draw(batch_, view);
-    }
-
-    std::vector<WorldSpaceArrow*> arrows_;
-    engine::PaintBatch batch_;
-    engine::Subscription drawing_ =
-        engine::Renderer::Join(engine::Pass::Map, [this](const engine::PassView& view) { Draw(view); });
-    engine::Subscription looking_ = engine::Renderer::LooksForChanges().Subscribe([this] {
-        if (!arrows_.empty()) engine::Renderer::Touch();
-    });
-};
-
-void WorldSpaceArrow::OnEnabled() { WorldSpaceArrows::Main().Add(*this); }
-void WorldSpaceArrow::OnDisabled() { WorldSpaceArrows::Main().Remove(*this); }
 
 void WorldSpaceArrow::SetData(Vector3 source, Vector3 dest, float size, TransportMode mode, float alpha) {
     using enum TransportMode;
@@ -57,7 +27,7 @@ void WorldSpaceArrow::PaintStep() {
     painter.Picture({-0.2f * size_, -0.2f * size_, 0.4f * size_, 0.4f * size_}, "way", {.tint = color_});
 }
 
-void WorldSpaceArrow::AddTo(engine::PaintBatch& batch) {
+void WorldSpaceArrow::AddTo(engine::PaintBatch& batch, const engine::Camera&) {
     constexpr float kStep = 0.36f, kFree = 0.45f, kBeside = 0.12f, kStepsPerSecond = 1.5f;
     if (atlasGeneration_ != engine::Interface::Atlas().Generation()) PaintStep();
     const Vector3 way = dest_ - source_, right = way.Normalized(), up = Cross(right, {0, 1, 0});

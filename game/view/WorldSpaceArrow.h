@@ -1,27 +1,25 @@
 #pragma once
 #include <vector>
 
-#include "engine/paint/PaintBatch.h"
-#include "engine/scene/Component.h"
+#include "engine/render/WorldGraphic.h"
 #include "game/features/transport/TransportRoutes.h"
 
 namespace game {
 
-/// The way of goods from one place to another: steps that lie on the land and run with the goods. All of them are drawn
-/// in one go, over the map.
-class WorldSpaceArrow final : public engine::Component {
+/// The way of goods from one place to another: steps that lie on the land and run with the goods, below all signs.
+class WorldSpaceArrow final : public engine::WorldGraphic {
 public:
+    WorldSpaceArrow() { SetSortingOrder(1); }
+
     engine::Color Normal, Insufficient, Link;
 
     /// `size` says how much flows, from 0 to 1.
     void SetData(engine::Vector3 source, engine::Vector3 dest, float size, TransportMode mode, float alpha);
 
-    void OnEnabled() override;
-    void OnDisabled() override;
+protected:
+    void AddTo(engine::PaintBatch& batch, const engine::Camera& camera) override;
 
 private:
-    friend class WorldSpaceArrows;
-    void AddTo(engine::PaintBatch& batch);
     void PaintStep();
 
     engine::Vector3 source_, dest_;

@@ -236,6 +236,35 @@ TEST_F(RenderTests, AFrameThatLooksLikeTheLastIsNotDrawn) {
     EXPECT_EQ(areDrawn(), 1);
 }
 
+struct Counted : WorldGraphic {
+    int times = 0;
+    void AddTo(PaintBatch&, const Camera&) override { ++times; }
+};
+
+TEST_F(RenderTests, ARoofHidesPicturesButNoSigns) {
+    PutCamera();
+    auto* roof = SceneObject::Create("roof")->Add<LineRenderer>();
+    roof->SetWidth(2);
+    roof->SetColor({0, 1, 0, 1});
+    roof->SetPoints(std::array{Vector3{-1, 2, 0}, Vector3{1, 2, 0}});
+    SceneObject* below = SceneObject::Create("picture");
+    below->SetLocalRotation(Quaternion::AroundAxis({1, 0, 0}, 90));
+    auto* picture = below->Add<SpriteRenderer>();
+    picture->SetTint({1, 0, 0, 1});
+    const auto isSeen = [] {
+        const Image image = Renderer::TakePicture();
+        return (image.At(image.width / 2, image.height / 2) & 0xFFFF) == 0xFF;
+    };
+    EXPECT_FALSE(isSeen());
+    picture->SetSortingOrder(1);
+    EXPECT_TRUE(isSeen());
+
+    const auto* counted = SceneObject::Create("counted")->Add<Counted>();
+    RunFrame();
+    Renderer::DrawChanges(Renderer::Pace::Smooth);
+    EXPECT_EQ(counted->times, 1);
+}
+
 TEST_F(RenderTests, ASteadyFrameAllocatesNothing) {
     PutCamera();
     for (int i = 0; i < 100; ++i)

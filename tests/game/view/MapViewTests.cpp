@@ -10,7 +10,7 @@
 #include "game/lib/EnumNames.h"
 #include "game/ui/ViewModelTools.h"
 #include "game/view/CameraController.h"
-#include "game/view/CellLevelView.h"
+#include "game/view/signs/CellLevelView.h"
 #include "tests/Allocations.h"
 #include "tests/game/view/MapViewFixture.h"
 

@@ -1,41 +1,20 @@
 // The badges with the levels of the player's buildings.
 #include "engine/tween/Tween.h"
-#include "engine/ui/Registered.h"
 #include "engine/ui/Template.h"
 #include "game/app/System.h"
+#include "game/entities/CellStateChangeGroupObserver.h"
+#include "game/entities/CellStateTools.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/RenderContext.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/ui/ViewModelTools.h"
-#include "game/view/CellLevelView.h"
+#include "game/view/signs/CellLevelView.h"
 
 namespace game {
 
-bool CellLevelView::SetLevel(const std::string& level) {
-    if (level == level_) return false;
-    level_ = level;
-    text_->SetText(level);
-    return true;
-}
-
-void CellLevelView::SetInfo(const ActionableCellInfo* info) {
-    const bool canUpgrade = info && info->CanUpgrade;
-    arrow_->SetActive(canUpgrade && !info->CanReachNextTier);
-    nextTier_->SetActive(canUpgrade && info->CanReachNextTier);
-    village_->SetActive(info &&
-                        (info->BelongsToVillage || info->BelongsToRemoteVillage || info->CanClaimForFreeVillage));
-}
-
-void CellLevelView::SetBoost(Boost boost) {
-    boostReady_->SetActive(boost == Boost::Ready);
-    boostRuns_->SetActive(boost == Boost::Running);
-}
-
-const engine::Registered<CellLevelView> kCellLevelView{"CellLevelView"};
-
-/// Every building of the player's has a badge but trading posts, which have no levels.
+/// All land of the player's has a badge but trading posts, which have no levels.
 class RenderCellLevelSystem : public ReactiveSystem<GameEntity>, public IInitializeSystem, public ITearDownSystem {
 public:
     explicit RenderCellLevelSystem(Contexts& contexts)
@@ -46,15 +25,24 @@ public:
 
     void Initialize() override {
         root_ = engine::SceneObject::Create("CellLevelRoot");
+        academyRoot_ = engine::SceneObject::Create("CellLevelRootAcademy");
         gone_ = contexts_.viewModel->GetGroup(ViewModelMatcher::CellLevelViewLink)
                     ->Listen(GroupEvent::Removed, [](ViewModelEntity&, int, void* component) {
                         if (CellLevelView* badge = static_cast<CellLevelViewLink*>(component)->View.Get())
                             badge->Object().Destroy();
                     });
+        changed_ = villages_.OnChanged.Subscribe([this](GameEntity& cell, const CellState*) {
+            if (cell.hasLevel()) MarkDirty(cell);
+        });
+        villages_.UpdateGroupObservation(contexts_.game->GetGroup(
+            GameMatcher::AllOf(GameMatcher::Level, GameMatcher::CellState, GameMatcher::PlayerOwned)));
     }
     void TearDown() override {
-        gone_.End();
-        if (root_) root_->Destroy();
+        villages_.UpdateGroupObservation(nullptr);
+        changed_ = {};
+        gone_ = {};
+        for (auto& root : {root_, academyRoot_})
+            if (root) root->Destroy();
     }
 
 private:
@@ -63,9 +51,7 @@ private:
     void React(std::span<GameEntity* const> cells) override {
         if (!root_ || !contexts_.render->hasTerrainMap()) return;
         for (GameEntity* cell : cells) {
-            const bool hasBadge = cell->isPlayerOwned() && cell->hasBuilding() && cell->hasLevel() &&
-                                  cell->building().Data != BuildingType::TradingPost &&
-                                  cell->building().Data != BuildingType::Settlement;
+            const bool hasBadge = cell->isPlayerOwned() && cell->hasBuilding() && !GridEntityExt::IsTradingPost(*cell);
             if (hasBadge) {
                 Show(*cell);
             } else if (ViewModelEntity* model = ViewModelTools::GetViewModel(*cell);
@@ -76,24 +62,38 @@ private:
     }
 
     void Show(GameEntity& cell) {
+        const BuildingType building = cell.building().Data;
+        engine::SceneObject* root = building == BuildingType::Academy ? academyRoot_.Get() : root_.Get();
         ViewModelEntity& model = ViewModelTools::EnsureViewModel(cell);
         const bool isNew = !model.hasCellLevelViewLink();
-        if (isNew) {
-            auto* badge = engine::Template::Instantiate<CellLevelView>("CellLevelPrefab", root_.Get());
-            badge->Object().SetPosition(GridExt::GetWorldPosition(GridEntityExt::GetCellPosition(cell), contexts_));
-            badge->SetInfo(model.hasActionableCellInfo() ? &model.actionableCellInfo() : nullptr);
-            badge->Object().SetActive(model.isVisible());
-            model.ReplaceCellLevelViewLink(badge);
-        }
+        if (isNew) model.ReplaceCellLevelViewLink(CreateBadge(cell, model, root));
         CellLevelView* badge = model.cellLevelViewLink().View.Get();
-        if (!badge || !badge->SetLevel(std::to_string(cell.level().Data)) || isNew) return;
+        if (!badge) return;
+        if (badge->Object().Parent() != root) badge->Object().SetParent(root, engine::SceneObject::Keep::LocalPlacement);
+        badge->SetKind(building == BuildingType::Settlement ? CellLevelView::Kind::EmptyLand
+                       : building == BuildingType::Castle   ? CellLevelView::Kind::Castle
+                                                            : CellLevelView::Kind::Building);
+        badge->SetAffectedByVillage(CellStateTools::HasAllCellStateFlags(cell, CellStates::AffectedByVillage));
+
+        const std::string level = cell.hasLevel() ? std::to_string(cell.level().Data) : "";
+        if (!badge->SetLevel(level) || isNew) return;
         engine::Tween::Kill(&badge->Object(), engine::Tween::Leave::AtItsEnd);
-        engine::Tween::PunchScale(&badge->Object(), {0.5f, 0.5f, 0}, 0.7f);
+        const engine::Vector3 scale = badge->Object().LocalScale();
+        engine::Tween::PunchScale(&badge->Object(), {0.5f * scale.x, 0.5f * scale.y, 0}, 0.7f);
+    }
+
+    CellLevelView* CreateBadge(const GameEntity& cell, const ViewModelEntity& model, engine::SceneObject* root) {
+        auto* badge = engine::Template::Instantiate<CellLevelView>("CellLevelPrefab", root);
+        badge->Object().SetPosition(MapSign::PlaceAt(GridEntityExt::GetCellPosition(cell), contexts_));
+        badge->SetInfo(model.hasActionableCellInfo() ? &model.actionableCellInfo() : nullptr);
+        badge->Object().SetActive(model.isVisible());
+        return badge;
     }
 
     Contexts& contexts_;
-    engine::Handle<engine::SceneObject> root_;
-    engine::Subscription gone_;
+    engine::Handle<engine::SceneObject> root_, academyRoot_;
+    CellStateChangeGroupObserver villages_{CellStates::AffectedByVillage};
+    engine::Subscription gone_, changed_;
 };
 SYSTEM(RenderCellLevelSystem)
 

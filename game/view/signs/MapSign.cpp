@@ -1,0 +1,69 @@
+#include "game/view/signs/MapSign.h"
+
+#include <algorithm>
+
+#include "engine/render/Camera.h"
+#include "engine/scene/SceneObject.h"
+#include "game/app/System.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GridEntityExt.h"
+#include "game/entities/ViewModelContext.h"
+
+namespace game {
+
+bool MapSign::IsPanelOpen = false;
+
+engine::Vector3 MapSign::PlaceAt(HexCoord cell, Contexts& contexts) {
+    return GridExt::GetWorldPosition(cell, contexts) + engine::Vector3{0, 0.1f, -0.87f};
+}
+
+bool MapSign::IsFarAway(const engine::Camera& camera) {
+    constexpr float kHeight = 17;
+    return camera.Object().Position().y > kHeight;
+}
+
+engine::PaintPlace MapSign::Place(const engine::Camera& camera) const {
+    constexpr float kUsualDistance = 18.3f;  // of the camera at rest from what it looks at
+    const engine::Vector3 eye = camera.Object().Position(), toMiddle = camera.LookedAt() - eye;
+    const float distance = std::max(toMiddle.Length(), 1e-3f);
+    const float depth = Dot(Object().Position() - eye, toMiddle) / distance;
+    const float scale = depth / std::max(distance, kUsualDistance);
+    engine::PaintPlace place = PaintedGraphic::Place(camera);
+    place.right = place.right * scale;
+    place.up = place.up * scale;
+    return place;
+}
+
+float MapSign::NearnessTo(const engine::Camera& camera) const {
+    constexpr float kNear = 2.9f, kFar = 3.3f;
+    const float distance = (Object().Position() - camera.LookedAt()).Length();
+    return engine::Clamp01((kFar - distance) / (kFar - kNear));
+}
+
+/// Panels announce themselves by the mode of the interface.
+class HideSignsBehindPanelsSystem : public IInitializeSystem, public ITearDownSystem {
+public:
+    explicit HideSignsBehindPanelsSystem(Contexts& contexts) : models_(*contexts.viewModel) {}
+
+    void Initialize() override {
+        listening_ = models_.GetGroup(ViewModelMatcher::GameUiMode)->Listen(GroupEvent::Added, [this] { Follow(); });
+        Follow();
+    }
+    void TearDown() override {
+        listening_ = {};
+        MapSign::IsPanelOpen = false;
+    }
+
+private:
+    void Follow() {
+        using Mode = GameUiMode_Mode;
+        constexpr Mode kOpen = Mode::Normal | Mode::MultiClaim | Mode::MapEdit;
+        MapSign::IsPanelOpen = models_.hasGameUiMode() && (models_.gameUiMode().Value & kOpen) == Mode{};
+    }
+
+    ViewModelContext& models_;
+    engine::Subscription listening_;
+};
+SYSTEM(HideSignsBehindPanelsSystem)
+
+}  // namespace game

@@ -1,0 +1,122 @@
+#include "game/app/GameClock.h"
+#include "game/entities/CellStateTools.h"
+#include "game/entities/ViewModelContext.h"
+#include "game/features/economy/EconomyUtils.h"
+#include "game/ui/ViewModelTools.h"
+#include "game/view/signs/CellLevelView.h"
+#include "game/view/signs/CellStateView.h"
+#include "game/view/signs/ResourceTransferView.h"
+#include "tests/game/view/MapViewFixture.h"
+
+namespace game {
+namespace {
+
+using Halt = CellStateView::Halt;
+
+class SignTests : public MapViewFixture {
+protected:
+    GameEntity& Build(BuildingType type) {
+        GameEntity& cell = realm->Shape(HexCoord::East, TerrainType::Grassland);
+        cell.isHidden(false);
+        realm->contexts.gameEvents->CreateEntity()->AddBuildEvent(type, HexCoord::East, 1, true);
+        Wait(0.5f);
+        return cell;
+    }
+    CellStateView* GaugeOf(const GameEntity& cell) {
+        const ViewModelEntity* model = ViewModelTools::GetViewModel(cell);
+        return model && model->hasCellStateViewLink() ? model->cellStateViewLink().View.Get() : nullptr;
+    }
+    int Flying() {
+        int count = 0;
+        engine::Scenes::Find("ResourceTransfer")->ForEachInChildren<ResourceTransferView>([&](auto&) { ++count; });
+        return count;
+    }
+};
+
+TEST_F(SignTests, AGaugeTellsOfTheCycleAndTheStock) {
+    Begin();
+    GameEntity& cell = Build(BuildingType::Foodgatherer);
+    CellStateView* gauge = GaugeOf(cell);
+    ASSERT_TRUE(gauge && gauge->ProductionInfoVisible());
+    EXPECT_FALSE(gauge->IngressLoadVisible());
+
+    const float now = realm->contexts.game->currentTime().Time;
+    cell.ReplaceTimestamp(now - 4, 0, now + 6);
+    Step();
+    EXPECT_NEAR(gauge->ProductionProgress(), 0.4f, 0.02f);
+    cell.RemoveTimestamp();
+    Step();
+    EXPECT_EQ(gauge->ProductionProgress(), 0);
+
+    const ResourceType product = EconomyUtils::GetProducedResource(cell);
+    const double room = cell.resourceLimitTable().Max[product];
+    EconomyUtils::TryStoreInCell(realm->contexts, cell, product, HexCoord::East, HexCoord::East, 2 * room);
+    Step();
+    EXPECT_EQ(gauge->StoredResourceAmount(), room);
+    EXPECT_EQ(gauge->StorageFulness(), 1);
+    EXPECT_EQ(gauge->CurrentHalt(), Halt::Full);
+    cell.ReplaceResourceProducer(cell.resourceProducer());
+    Step();
+    EXPECT_EQ(gauge->StorageFulness(), 1) << "a new rate empties no store";
+    EconomyUtils::TrySpendFromCell(room / 2, product, cell);
+    Wait(0.1f);
+    EXPECT_EQ(gauge->StorageFulness(), 0.5f);
+    EXPECT_EQ(gauge->CurrentHalt(), Halt::None);
+
+    cell.isPlayerOwned(false);
+    Step();
+    EXPECT_FALSE(GaugeOf(cell));
+}
+
+TEST_F(SignTests, BuildingsWithCartsTellHowBusyTheyAre) {
+    Begin();
+    const struct {
+        BuildingType type;
+        bool tells;
+    } kCases[] = {{BuildingType::FoodStore, true}, {BuildingType::TradingPost, false}, {BuildingType::Farm, false}};
+    for (const auto& [type, tells] : kCases) {
+        const CellStateView* gauge = GaugeOf(Build(type));
+        EXPECT_EQ(gauge && gauge->IngressLoadVisible(), tells) << NameOf(type);
+    }
+}
+
+TEST_F(SignTests, GoodsFlyInOnePieceOrInTen) {
+    Begin();
+    Build(BuildingType::FoodStore);
+    const auto send = [this](bool split) {
+        realm->contexts.gameEvents->CreateEntity()->AddResourceTransferEvent(100, split, ResourceType::Food,
+                                                                             HexCoord::Zero, HexCoord::East);
+        Wait(0.05f);
+    };
+    send(false);
+    EXPECT_EQ(Flying(), 1);
+    Wait(1.3f);
+    EXPECT_EQ(Flying(), 0);
+    send(true);
+    EXPECT_EQ(Flying(), 2);
+    Wait(0.9f);
+    EXPECT_EQ(Flying(), 11);
+    Wait(1.3f);
+    EXPECT_EQ(Flying(), 0);
+
+    SystemSettings& settings = realm->contexts.appState->systemSettings();
+    settings.HideFlyingResources = true;
+    send(true);
+    settings.HideFlyingResources = false;
+    Wait(0.2f);
+    EXPECT_EQ(Flying(), 0) << "what was not shown does not come later";
+}
+
+TEST_F(SignTests, BadgesHangUnderTheRootOfTheirKind) {
+    Begin();
+    const auto rootOfBadge = [this](BuildingType type) -> std::string {
+        const ViewModelEntity* model = ViewModelTools::GetViewModel(Build(type));
+        return model->hasCellLevelViewLink() ? model->cellLevelViewLink().View->Object().Parent()->Name() : "";
+    };
+    EXPECT_EQ(rootOfBadge(BuildingType::Academy), "CellLevelRootAcademy");
+    EXPECT_EQ(rootOfBadge(BuildingType::Farm), "CellLevelRoot");
+    EXPECT_EQ(rootOfBadge(BuildingType::TradingPost), "");
+}
+
+}  // namespace
+}  // namespace game
