@@ -16,7 +16,7 @@ using engine::Vector3;
 
 void FloatingTextMessageController::OnCreated() {
     SceneSingleton::OnCreated();
-    pool_.emplace(template_->Object(), Object());
+    if (template_) pool_.emplace(template_->Object(), Object());
 }
 
 Vector3 FloatingTextMessageController::GetPos(Vector3 worldPosition) const {
@@ -25,7 +25,7 @@ Vector3 FloatingTextMessageController::GetPos(Vector3 worldPosition) const {
 }
 
 Label* FloatingTextMessageController::Show(Vector3 worldPosition, Color color, std::string_view text) {
-    if (!Object().IsActive()) return nullptr;
+    if (!Object().IsActive() || !pool_) return nullptr;
     engine::SceneObject* object = pool_->Get();
     auto* label = object->Get<Label>();
     label->SetText(text);

@@ -9,7 +9,7 @@
 namespace game {
 
 /// Short texts over places of the world: what a tap has yielded, what is full, who starves. Stands on a canvas over the
-/// screen, and shows nothing while it is inactive.
+/// screen, and shows nothing while it is inactive or where no scene has it.
 class FloatingTextMessageController final : public SceneSingleton<FloatingTextMessageController, engine::View> {
 public:
     /// A text that rises and fades.

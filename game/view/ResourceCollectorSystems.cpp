@@ -52,8 +52,9 @@ public:
         root_ = SceneObject::Create("Resource Collectors");
         pool_ = std::make_unique<ObjectPoolGo>(*engine::Template::Instantiate("Cart", root_.Get()), *root_);
         returning_ = contexts_.game->GetGroup(GameMatcher::View)
-                         ->OnEntityRemoved.Subscribe(
-                             [this](GameEntity&, int, void* view) { Return(static_cast<ViewComponent*>(view)->Go.Get()); });
+                         ->OnEntityRemoved.Subscribe([this](GameEntity&, int, void* view) {
+                             Return(static_cast<ViewComponent*>(view)->Go.Get());
+                         });
     }
     void TearDown() override {
         returning_.End();

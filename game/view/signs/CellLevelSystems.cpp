@@ -69,7 +69,8 @@ private:
         if (isNew) model.ReplaceCellLevelViewLink(CreateBadge(cell, model, root));
         CellLevelView* badge = model.cellLevelViewLink().View.Get();
         if (!badge) return;
-        if (badge->Object().Parent() != root) badge->Object().SetParent(root, engine::SceneObject::Keep::LocalPlacement);
+        if (badge->Object().Parent() != root)
+            badge->Object().SetParent(root, engine::SceneObject::Keep::LocalPlacement);
         badge->SetKind(building == BuildingType::Settlement ? CellLevelView::Kind::EmptyLand
                        : building == BuildingType::Castle   ? CellLevelView::Kind::Castle
                                                             : CellLevelView::Kind::Building);

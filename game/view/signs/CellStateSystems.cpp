@@ -50,10 +50,10 @@ private:
 class CreateCellStateViewSystem : public ReactiveSystem<GameEntity>, public IInitializeSystem, public ITearDownSystem {
 public:
     explicit CreateCellStateViewSystem(Contexts& contexts)
-        : ReactiveSystem(contexts.game->CreateCollector(
-              GameMatcher::AllOf(GameMatcher::Terrain, GameMatcher::Position, GameMatcher::Building,
-                                 GameMatcher::PlayerOwned),
-              GroupEvent::AddedOrRemoved)),
+        : ReactiveSystem(
+              contexts.game->CreateCollector(GameMatcher::AllOf(GameMatcher::Terrain, GameMatcher::Position,
+                                                                GameMatcher::Building, GameMatcher::PlayerOwned),
+                                             GroupEvent::AddedOrRemoved)),
           contexts_(contexts) {}
 
     void Initialize() override {
@@ -260,8 +260,7 @@ const LoadState* FindLoad(const Contexts& contexts, const GameEntity& cell) {
 }
 
 bool CarriesGoods(const GameEntity& cell) {
-    return cell.hasResourceCollectorHome() ||
-           BuildingTypeTools::IsLandConnector(GridEntityExt::GetBuildingType(&cell));
+    return cell.hasResourceCollectorHome() || BuildingTypeTools::IsLandConnector(GridEntityExt::GetBuildingType(&cell));
 }
 
 }  // namespace

@@ -101,9 +101,8 @@ void CellStateView::AddTo(engine::PaintBatch& batch, const engine::Camera& camer
     engine::PaintPlace place = Place(camera);
     place.alpha = AlphaFor(camera);
     place.origin += place.right * wheelPlace_.x + place.up * wheelPlace_.y;
-    const auto angle = static_cast<float>(std::fmod(engine::Clock::Main().PreciseTime() * production_.degreesPerSecond,
-                                                    360) *
-                                          std::numbers::pi / 180);
+    const auto angle = static_cast<float>(
+        std::fmod(engine::Clock::Main().PreciseTime() * production_.degreesPerSecond, 360) * std::numbers::pi / 180);
     const engine::Vector3 right = place.right * std::cos(angle) - place.up * std::sin(angle);
     place.up = place.right * std::sin(angle) + place.up * std::cos(angle);
     place.right = right;

@@ -8,8 +8,8 @@
 
 namespace game {
 
-/// Hangs over the level of a building near the middle of the view: its product with the running cycle and the stock, and
-/// how busy its carts are. A building that stands still bears a mark instead, which is seen from everywhere.
+/// Hangs over the level of a building near the middle of the view: its product with the running cycle and the stock,
+/// and how busy its carts are. A building that stands still bears a mark instead, which is seen from everywhere.
 class CellStateView final : public MapSign {
 public:
     /// By fullness, and by work load.

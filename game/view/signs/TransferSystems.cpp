@@ -40,8 +40,7 @@ void ResourceTransferView::Paint(engine::Painter& painter) {
 }
 
 const engine::Registered<ResourceTransferView> kResourceTransferView{
-    "ResourceTransferView",
-    {{"order", [](ResourceTransferView& view, int order) { view.SetSortingOrder(order); }}}};
+    "ResourceTransferView", {{"order", [](ResourceTransferView& view, int order) { view.SetSortingOrder(order); }}}};
 
 namespace {
 

@@ -218,10 +218,16 @@ TEST_F(RenderTests, AFrameThatLooksLikeTheLastIsNotDrawn) {
         const char* what;
         std::function<void()> change;
     } kChanges[] = {
-        {"moved", [&] { line->Object().SetLocalPosition({0.1f, 0, 0}); }},
+        {"moved",
+         [&] {
+             line->Object().SetLocalPosition({0.1f, 0, 0});
+         }},
         {"coloured", [&] { line->SetParameters(red); }},
         {"another mesh", [&] { line->SetWidth(0.3f); }},
-        {"the camera", [&] { camera->Object().SetLocalPosition({0, 9, 0}); }},
+        {"the camera",
+         [&] {
+             camera->Object().SetLocalPosition({0, 9, 0});
+         }},
         {"gone", [&] { line->Object().SetActive(false); }},
     };
     for (const auto& [what, change] : kChanges) {
@@ -252,6 +258,7 @@ TEST_F(RenderTests, ARoofHidesPicturesButNoSigns) {
     auto* picture = below->Add<SpriteRenderer>();
     picture->SetTint({1, 0, 0, 1});
     const auto isSeen = [] {
+        RunFrame();
         const Image image = Renderer::TakePicture();
         return (image.At(image.width / 2, image.height / 2) & 0xFFFF) == 0xFF;
     };

@@ -14,6 +14,7 @@ protected:
     void Begin(int mapId = 0) {
         land = engine::Template::Instantiate("Land");
         camera = engine::Template::Instantiate("CameraRig")->Find("Pivot");
+        engine::Template::Instantiate("FloatingTexts");
         realm = std::make_unique<Realm>(mapId);
         Wait(1);
     }

@@ -57,9 +57,9 @@ TEST_F(BanditTests, LandRemembersItsLastTwoBuildings) {
 
     realm.Shape(HexCoord::West, TerrainType::Grassland).AddRareResource(ResourceType::Hardwood);
     realm.Order(HexCoord::West, Bakery);
-    EXPECT_THAT(*realm.contexts.gameMetaState->quickBuildHistory().Data.Find(
-                    {TerrainType::Grassland, ResourceType::Hardwood}),
-                ElementsAre(Bakery, Winery))
+    EXPECT_THAT(
+        *realm.contexts.gameMetaState->quickBuildHistory().Data.Find({TerrainType::Grassland, ResourceType::Hardwood}),
+        ElementsAre(Bakery, Winery))
         << "a new kind of land begins with what the plain one knows";
 }
 
