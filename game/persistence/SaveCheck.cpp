@@ -11,16 +11,13 @@
 namespace game {
 namespace {
 
-bool IsSound(const ResourceCollectorJobList& jobs) {
-    return jobs.Resource.size() == jobs.Route.size() && jobs.Amount.size() == jobs.Route.size();
-}
-
 struct Rule {
     std::string_view className;
     bool (*isMet)(const void* component);
 };
 
-/// What a component must hold; all others take any values that their members can have.
+/// What a component must hold; all others take any values that their members can have. Carts are no reason to refuse a
+/// game: they are mended when they set out.
 const Rule kRules[] = {
     {"Code.Features.Position",
      [](const void* c) {
@@ -32,16 +29,6 @@ const Rule kRules[] = {
     {"Code.Features.MapVersion",
      [](const void* c) { return As<MapVersion>(c).MapId >= -1 && As<MapVersion>(c).MapId < 1000; }},
     {"Code.Features.Level", [](const void* c) { return As<Level>(c).Data >= 0 && As<Level>(c).Data < 10'000'000; }},
-    {"Code.Features.ResourceCollector",
-     [](const void* c) {
-         const auto& cart = As<ResourceCollector>(c);
-         return cart.CurrentGoal >= -1 && IsSound(cart.JobList) && IsSound(cart.NextJobList);
-     }},
-    {"Code.Features.Path",
-     [](const void* c) {
-         const auto& path = As<PathComponent>(c);
-         return path.Index >= 0 && path.Index <= static_cast<int>(path.Data.size());
-     }},
     {"Code.Features.TxCp",
      [](const void* c) { return As<TxCp>(c).PuL.empty() || As<TxCp>(c).PuL.size() == 6; }},
 };

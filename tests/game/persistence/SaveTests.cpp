@@ -137,7 +137,6 @@ TEST_F(Saves, HostileOnesNameThePlace) {
          "Data[1]: no game can have such a TerrainData"},
         {withComponent(R"({"$type":"Code.Features.Position","Pos":{"x":NaN}})"),
          "Data[1]: no game can have such a Position"},
-        {withComponent(R"({"$type":"Code.Features.Path","Index":7})"), "Data[1]: no game can have such a Path"},
         {std::string(1000, '['), "line 1, column 129: nested too deeply"},
     };
     for (const auto& [text, expected] : cases) EXPECT_EQ(problem(text), expected) << text;

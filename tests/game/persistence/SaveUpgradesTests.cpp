@@ -53,5 +53,15 @@ TEST_F(Saves, CartsWithoutALoadAreBuiltAgain) {
     EXPECT_EQ(contexts.game->GetGroup(GameMatcher::ResourceCollector)->count(), 0);
 }
 
+TEST_F(Saves, ADamagedCartDoesNotCostTheGame) {
+    Contexts contexts;
+    Load(contexts, 19,
+         R"(,[{"$type":"Code.Features.ResourceCollector","Home":{"x":0,"y":0},"CurrentGoal":-9,"$version":"2",
+               "JL":{"Route":[{"x":1,"y":0}],"R":[],"A":[1.0,2.0],"$version":"1"}},
+              {"$type":"Code.Features.ResourceTable"},{"$type":"Code.Features.Path","Index":7,"$version":"1"},
+              {"$type":"Code.Features.FsmData","State":"GotoTarget","Type":"ResourceCollector"}])");
+    EXPECT_EQ(contexts.game->GetGroup(GameMatcher::ResourceCollector)->count(), 1);
+}
+
 }  // namespace
 }  // namespace game

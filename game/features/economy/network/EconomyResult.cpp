@@ -20,7 +20,31 @@ constexpr double kFullLoad = 0.999999;
 
 using ResourceSet = std::set<ResourceType>;
 
-/// Each cart of a home gets the trip of its number. A home has as many carts as trips; those beyond have nothing to do.
+using Trips = std::vector<ResourceCollectorJobList>;
+
+/// The trip of each cart, by its number. Who drives one of them already keeps it: a change of trips costs a cart a round.
+std::vector<const ResourceCollectorJobList*> ShareOut(const Trips& trips, const EntityRange<GameEntity>& carts) {
+    std::vector<const ResourceCollectorJobList*> shares(trips.size());
+    std::vector<bool> isTaken(trips.size());
+    for (const GameEntity* cart : carts) {
+        const auto id = static_cast<size_t>(cart->resourceCollector().SpawnId);
+        const ResourceCollectorJobList& now = cart->resourceCollector().NextJobList;
+        for (size_t i = 0; id < trips.size() && !shares[id] && i < trips.size(); ++i) {
+            if (isTaken[i] || trips[i].Route != now.Route || trips[i].Resource != now.Resource) continue;
+            shares[id] = &trips[i];
+            isTaken[i] = true;
+        }
+    }
+    size_t next = 0;
+    for (const ResourceCollectorJobList*& share : shares) {
+        if (share) continue;
+        while (isTaken[next]) ++next;
+        share = &trips[next++];
+    }
+    return shares;
+}
+
+/// A home has as many carts as trips; those beyond have nothing to do.
 void ApplyToCarts(GameContext& game, const EconomyResult& result) {
     OrderedSet<HexCoord> homes;
     for (const auto& [home, trips] : *result.CollectorSchedule) {
@@ -43,11 +67,12 @@ void ApplyToCarts(GameContext& game, const EconomyResult& result) {
         if (!cell.hasResourceCollectorHome() || cell.resourceCollectorHome().Limit != count)
             cell.ReplaceResourceCollectorHome(count);
 
+        const std::vector<const ResourceCollectorJobList*> shares = ShareOut(trips, carts.GetEntities());
         for (const GameEntity* cart : carts.GetEntities()) {
             const int id = cart->resourceCollector().SpawnId;
             ResourceCollectorJobList& next = cart->resourceCollector().NextJobList;
             if (id >= 0 && id < count) {
-                ResourceCollectorJobListExt::Sync(trips[id], next);
+                ResourceCollectorJobListExt::Sync(*shares[id], next);
             } else {
                 ResourceCollectorJobListExt::Reset(next);
             }

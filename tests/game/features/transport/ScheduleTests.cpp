@@ -1,7 +1,6 @@
 #include "game/features/economy/network/EconomyResult.h"
-#include "game/features/transport/PathCacheExt.h"
 #include "game/features/transport/ResourceCollectorSchedule.h"
-#include "tests/game/features/transport/Roads.h"
+#include "tests/game/features/transport/Flows.h"
 
 namespace game {
 
@@ -21,49 +20,12 @@ using enum ResourceType;
 using testing::ElementsAre;
 constexpr double kAll = ResourceCollectorSchedule::UnloadAmount;
 
-class Schedules : public Roads {
+class Schedules : public Flows {
 protected:
-    struct Route {
-        HexCoord from, to;
-        double amount;
-        ResourceType resource = Food;
-    };
-
-    int NodeOf(HexCoord place) {
-        for (const EconomyNetworkNode& node : network.Buildings) {
-            if (node.Position == place) return node.Index;
-        }
-        const int index = static_cast<int>(network.Buildings.size());
-        EconomyNetworkNode& node = network.Buildings.emplace_back();
-        node.Index = index;
-        node.Position = place;
-        node.BuildingType = GridEntityExt::GetBuildingType(&At(place));
-        return index;
-    }
-    /// What a solve would say. Each bridge, tunnel and trading post on the way is a hop.
-    void Flow(const Route& route) {
-        const PathBlacklistAndOptions options{{}, PfOptions::UnlimitedPathLength};
-        const HexPath path = PathCacheExt::GetPath(contexts, route.from, route.to, options);
-        ASSERT_TRUE(path);
-        const int origin = NodeOf(route.from), id = nextFlow++;
-        int last = origin;
-        for (size_t i = 1; i + 1 < path->size(); ++i) {
-            const GameEntity& cell = At((*path)[i]);
-            if (!GridEntityExt::IsLandConnector(cell) && !GridEntityExt::IsTradingPost(cell)) continue;
-            const int hop = NodeOf((*path)[i]);
-            network.Buildings[hop].Sources.push_back({last, origin, 0, id, route.resource, route.amount, {}});
-            last = hop;
-        }
-        network.Buildings[NodeOf(route.to)].Sources.push_back(
-            {last, origin, 0, id, route.resource, route.amount, path});
-    }
     std::vector<ResourceCollectorJobList> RoundsOf(HexCoord home) {
         const auto rounds = ResourceCollectorSchedule::CreateScheduleFromResult(contexts, network);
         return rounds.ValueOr(NodeOf(home), {});
     }
-
-    EconomyNetwork network;
-    int nextFlow = 0;
 };
 
 TEST_F(Schedules, ACartTakesInOneRoundWhatFlowsMeanwhile) {
@@ -133,6 +95,37 @@ TEST_F(Schedules, WithoutOneCartsKeepTheirRounds) {
     result.CollectorSchedule.emplace();
     result.ApplyToSimulation(contexts);
     EXPECT_EQ(home.resourceCollectorHome().Limit, 0);
+}
+
+/// Else each new schedule would cost them a round.
+TEST_F(Schedules, CartsKeepATripThatStays) {
+    const HexCoord home{0, 1}, farms[] = {{3, -1}, {-3, 1}, {0, -3}};
+    Build(home, BuildingType::FoodStore);
+    for (const HexCoord farm : farms) Build(farm, BuildingType::Farm);
+    const auto apply = [&](std::optional<HexCoord> idleFarm) {
+        network.Clear();
+        for (const HexCoord farm : farms) {
+            if (farm != idleFarm) Flow({farm, home, 1});
+        }
+        EconomyResult result;
+        result.Success = true;
+        result.WithBacklog = network;
+        result.CollectorSchedule = ResourceCollectorSchedule::CreateScheduleFromResult(contexts, network);
+        result.ApplyToSimulation(contexts);
+    };
+    const auto farmOf = [&](int spawnId) {
+        for (const GameEntity* cart : game.GetEntitiesWithResourceCollector(home).GetEntities()) {
+            const std::vector<HexCoord>& route = cart->resourceCollector().NextJobList.Route;
+            if (cart->resourceCollector().SpawnId == spawnId && route.size() == 2)
+                return route[0] == home ? route[1] : route[0];
+        }
+        return HexCoord::Invalid;
+    };
+    apply({});
+    const HexCoord first = farmOf(0), second = farmOf(1), third = farmOf(2);
+    apply(first);
+    EXPECT_EQ(farmOf(0), third);
+    EXPECT_EQ(farmOf(1), second);
 }
 
 /// Ten minutes of a small kingdom.
