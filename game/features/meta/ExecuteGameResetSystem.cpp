@@ -142,6 +142,10 @@ private:
         for (GameEntity* entity : contexts_.game->GetEntities()) {
             if (entity->isEnabled() && !IsKept(contexts_, *entity)) contexts_.game->DestroyEntity(entity);
         }
+        // What was finished or brought home in the last frame would else stand on the new land.
+        const auto late = GameEventsMatcher::AnyOf(GameEventsMatcher::BuildEvent, GameEventsMatcher::ResourceStoredEvent);
+        for (GameEventsEntity* event : contexts_.gameEvents->GetGroup(late)->GetEntities())
+            contexts_.gameEvents->DestroyEntity(event);
         CreateNewQuestsSystem::ResetGuideQuests(contexts_);
     }
 

@@ -41,6 +41,10 @@ public:
         Keep(Contexts::sharedInstance()
                  .resourceCollectors->GetGroup(ResourceCollectorsMatcher::ResourceTransportCommitment)
                  ->Listen(GroupEvent::Added, [this] { framesLeft_ = kFramesToSettle; }));
+        // Another land has rates of its own.
+        Keep(Contexts::sharedInstance().game->GetGroup(GameMatcher::MapVersion)->Listen(GroupEvent::Added, [this] {
+            baseline_.reset();
+        }));
     }
 
     void OnFrame() override {

@@ -39,7 +39,7 @@ std::string Gate(const MapCampaign::Entry& entry) {
 }  // namespace
 
 void MapCampaignEntryView::OnCreated() {
-    Listen(select_->Clicked(), [this] { Select(); });
+    if (select_) Listen(select_->Clicked(), [this] { Select(); });
 }
 
 void MapCampaignEntryView::SetData(int mapId, const MapCampaign::Entry* entry) {
@@ -69,8 +69,7 @@ void MapCampaignEntryView::ShowAvailability() {
     const int land =
         contexts.viewModel->hasPrestigeGainedOnReset() ? contexts.viewModel->prestigeGainedOnReset().LandCount : 0;
     card_->SetVariant("");
-    select_->Object().SetActive(true);
-    select_->SetInteractable(true);
+    ShowSelect(true);
     if (MapUnlockInfoData::DoesMapRequireResetToBecomeAvailable(contexts, mapId_))
         return ShowLocked(T("Label/ResetForAccess"));
     if (mapId_ >= kPlayableMaps && !contexts.appState->isDungeonMaster()) return ShowLocked(T("Label/ComingSoon"));
@@ -82,14 +81,18 @@ void MapCampaignEntryView::ShowAvailability() {
     card_->SetVariant("current");
     name_->SetText("<color=green>" + name_->Text() + "\n<size=-3>" + T("Label/YouAreHere"));
     requirement_->SetText("");
-    select_->Object().SetActive(false);
+    ShowSelect(false);
 }
 
 void MapCampaignEntryView::ShowLocked(const std::string& requirement) {
     card_->SetVariant("locked");
     locked_->SetActive(true);
     requirement_->SetText("<style=error_maplocked>" + requirement);
-    select_->Object().SetActive(false);
+    ShowSelect(false);
+}
+
+void MapCampaignEntryView::ShowSelect(bool shown) {
+    if (select_) select_->Object().SetActive(shown);
 }
 
 void MapCampaignEntryView::ShowCompletion() {

@@ -7,7 +7,7 @@
 
 namespace game {
 
-/// One map of the campaign: what the player has done there, and the button that chooses it for the next run.
+/// One map of the campaign: what the player has done there and, in the list, the button that chooses it for the next run.
 class MapCampaignEntryView final : public engine::View {
 public:
     void OnCreated() override;
@@ -18,13 +18,14 @@ private:
     void ShowCompletion();
     void ShowAvailability();
     void ShowLocked(const std::string& requirement);
+    void ShowSelect(bool shown);
     void Select();
 
     engine::Ref<engine::Label> name_{this, "name"}, collectibles_{this, "collectibles"};
     engine::Ref<engine::Label> completion_{this, "completion"}, bonus_{this, "bonus"};
     engine::Ref<engine::Label> requirement_{this, "requirement"};
     engine::Ref<engine::SceneObject> locked_{this, "locked"};
-    engine::Ref<engine::Button> select_{this, "select"};
+    engine::Ref<engine::Button> select_{this, "select", engine::kOptional};
     engine::Ref<engine::Box> card_{this};
     int mapId_ = -1;
     const MapCampaign::Entry* entry_ = nullptr;

@@ -150,7 +150,7 @@ private:
         mainPanel->SetActive(!shown);
         areYouSure->SetActive(shown);
         buttonClicks = 0;
-        reset->SetInteractable(true);
+        for (Button* button : {reset.Get(), cancel.Get()}) button->SetInteractable(true);
         UpdateButtonText();
         if (!shown) return;
         const Contexts& contexts = Contexts::sharedInstance();
@@ -161,15 +161,17 @@ private:
         chosen->SetData(mapId, isKnown ? &maps[static_cast<size_t>(mapId)] : nullptr);
     }
 
-    /// The second press counts.
+    /// The second press counts. From then on only closing the screen keeps the run.
     void ButtonClicked() {
-        if (buttonClicks++ == 0) return UpdateButtonText();
-        reset->SetInteractable(false);
-        resetLabel->SetText(T("Label/PleaseWait"));
+        ++buttonClicks;
+        UpdateButtonText();
+        if (buttonClicks < 2) return;
+        for (Button* button : {reset.Get(), cancel.Get()}) button->SetInteractable(false);
         StartRoutine(DoReset());
     }
     void UpdateButtonText() {
-        resetLabel->SetText(T(buttonClicks == 0 ? "ResetScreen/Button/Reset" : "Label/PressAgainToConfirm"));
+        constexpr const char* kTexts[] = {"ResetScreen/Button/Reset", "Label/PressAgainToConfirm", "Label/PleaseWait"};
+        resetLabel->SetText(T(kTexts[buttonClicks]));
     }
 
     engine::Routine DoReset() {

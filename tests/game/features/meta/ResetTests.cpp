@@ -42,6 +42,8 @@ TEST_F(Reset, KeepsWhatThePlayerHasEarnedAndBeginsAnew) {
     GameMetaStateEntity &atCastle = Deploy(900, HexCoord::Zero), &inTheWay = Deploy(901, {-2, 4});
 
     ASSERT_TRUE(GameReset::Begin(realm.contexts));
+    // A building of the old land was finished in the same frame.
+    realm.contexts.gameEvents->CreateEntity()->AddBuildEvent(BuildingType::FoodStore, {1, 0}, 1, false);
     realm.PlayFrames(1);
 
     EXPECT_DOUBLE_EQ(meta.prestige().Value, before + gain);
