@@ -23,6 +23,7 @@
 #include "game/features/quests/CreateNewQuestsSystem.h"
 #include "game/features/research/TechStateTools.h"
 #include "game/lib/Logger.h"
+#include "game/lib/Text.h"
 #include "game/persistence/GameSaveSystem.h"
 
 namespace game {
@@ -161,14 +162,20 @@ private:
         for (GameMetaStateEntity* governor :
              contexts_.gameMetaState->GetGroup(GameMetaStateMatcher::GridPosition)->GetEntities()) {
             if (!GameMetaStateEntityExt::IsGovernor(*governor)) continue;
-            const HexCoord place = governor->gridPosition().Data;
-            if (now.castle != before.castle && place == now.castle) {
+            const HexCoord from = governor->gridPosition().Data, to = from == before.castle ? now.castle : from;
+            const std::string way = Format(" {0}: map {1}->{2} castle {3}->{4} governorPos {5}",
+                                           governor->hasItemId() ? governor->itemId().Value : -1, before.mapId,
+                                           now.mapId, ToText(before.castle), ToText(now.castle), ToText(from));
+            if (now.castle != before.castle && from == now.castle) {
                 governor->RemoveGridPosition();
+                Logger::Debug("Remove govpos" + way);
             } else {
-                governor->ReplaceGridPosition(place == before.castle ? now.castle : place);
+                governor->ReplaceGridPosition(to);
+                Logger::Debug("Move gov" + way + "->" + ToText(to));
             }
         }
     }
+    static std::string ToText(HexCoord place) { return Format("({0}, {1})", place.x, place.y); }
 
     void Record() {
         const engine::DateTimeOffset now = ContextsExt::GetCheckedTime(contexts_).value_or(engine::Clock::Main().Now());
