@@ -10,7 +10,9 @@
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameEventsContext.h"
+#include "game/features/meta/GameReset.h"
 #include "game/ui/CrashUiView.h"
+#include "tests/game/content/ContentFolder.h"
 
 namespace game {
 namespace {
@@ -70,6 +72,18 @@ TEST_F(RunningGame, AnExceptionStopsTheGameForGood) {
     EXPECT_EQ(engine::Scenes::Count<CrashUiView>(), 1);
     const auto suppressed = Contexts::sharedInstance().appState->GetGroup(AppStateMatcher::SaveSuppressed);
     EXPECT_EQ(suppressed->GetSingleEntity()->saveSuppressed().Reason, "Exception");
+}
+
+TEST_F(RunningGame, HalfAResetIsNeverSaved) {
+    Play(5);
+    Contexts& contexts = Contexts::sharedInstance();
+    ASSERT_TRUE(GameReset::Begin(contexts));
+    {
+        const ContentFolder withoutMaps;
+        Play(1);
+    }
+    EXPECT_FALSE(contexts.game->hasMapVersion());
+    EXPECT_GT(contexts.appState->GetGroup(AppStateMatcher::SaveSuppressed)->count(), 0);
 }
 
 TEST_F(RunningGame, TheCrashViewStartsTheGameAnew) {
