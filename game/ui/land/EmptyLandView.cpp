@@ -9,7 +9,7 @@
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/TerrainTypeTools.h"
 #include "game/ui/Res.h"
-#include "game/ui/UiViewBehaviour.h"
+#include "game/ui/UiController.h"
 #include "game/ui/land/GlobalBuildListElement.h"
 
 namespace game {
@@ -39,7 +39,11 @@ public:
         if (!std::exchange(isDirty, false)) return;
         const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance());
         if (!cell || !cell->hasTerrain()) return;
-        if (GridEntityExt::GetBuildingType(cell) != BuildingType::Settlement) return Hide();  // built upon meanwhile
+        if (!cell->isPlayerOwned()) return Hide();
+        if (GridEntityExt::GetBuildingType(cell) != BuildingType::Settlement) {  // built upon meanwhile
+            constexpr float kTimeToLook = 0.5f;
+            return UiController::Instance()->ShowUpgradeView(kTimeToLook);
+        }
         const TerrainType terrain = cell->terrain().Type;
         const ResourceType resource = cell->hasRareResource() ? cell->rareResource().Type : ResourceType::Count;
         title->SetText(TerrainTypeTools::GetName(terrain) +
@@ -56,7 +60,8 @@ private:
             cell.isPlayerOwned() ? VillageTools::FindNearestVillageCenter(contexts, cell) : nullptr;
         const bool canClaim = center && VillageTools::IsFreelyClaimableVillageTile(contexts, &cell, false) &&
                               VillageTools::VillageCenterFreeTiles(contexts, center) > 0;
-        village->SetActive(canClaim || (center && VillageTools::IsVillageTile(cell)));
+        const UiController* ui = UiController::Instance();
+        village->SetActive(canClaim || (center && ui->VillageTileSwapView && VillageTools::IsVillageTile(cell)));
         claimSign->SetActive(canClaim);
         moveSign->SetActive(!canClaim);
     }

@@ -1,5 +1,8 @@
 #include "game/ui/land/GlobalBuildListElement.h"
 
+#include <utility>
+
+#include "engine/time/Clock.h"
 #include "engine/ui/Registered.h"
 #include "game/content/BalanceTools.h"
 #include "game/content/CastleUnlocks.h"
@@ -9,6 +12,7 @@
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
 #include "game/features/economy/EconomyUtils.h"
+#include "game/features/map/BuildCommand.h"
 #include "game/features/map/GameRules.h"
 #include "game/features/meta/PrestigeExtension.h"
 #include "game/features/research/TechStateTools.h"
@@ -16,6 +20,7 @@
 #include "game/lib/TerrainTypeTools.h"
 #include "game/lib/TimeSpanExt.h"
 #include "game/ui/Res.h"
+#include "game/ui/UiController.h"
 #include "game/ui/land/ClaimTexts.h"
 
 namespace game {
@@ -48,9 +53,37 @@ std::string BuildCostText(Contexts& contexts, const ResourceList& cost) {
     return text;
 }
 
+bool CanOffer(Contexts& contexts, const GameEntity* cell, BuildingType type) {
+    return cell && GridEntityExt::GetBuildingType(cell) != type && BuildCommand::IsAllowed(contexts, *cell, type, true);
+}
+
+bool OrderBuilding(Contexts& contexts, BuildingType type) {
+    const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts);
+    if (!CanOffer(contexts, cell, type) || !BuildCommand::CanBuild(contexts, *cell, type, true)) return false;
+    contexts.input->CreateEntity()->AddBuildInputCommand(GridEntityExt::GetCellPosition(*cell), type, 1, false, 0);
+    return true;
+}
+
 void GlobalBuildListElement::OnCreated() {
-    Listen(build_->Clicked(), [this] { Build(); });
+    Listen(build_->Clicked(), [this] { OrderBuilding(Contexts::sharedInstance(), entry_.Type); });
     Listen(acknowledge_->Clicked(), [this] { Acknowledge(); });
+}
+
+void GlobalBuildListElement::OnClick(const engine::PointerEvent& event) {
+    constexpr double kDoubleTapTime = 0.3;
+    if (event.id > 0) return;  // not the first finger
+    const double now = engine::Clock::Main().RealTimeSinceStart();
+    const bool isSecond = now - std::exchange(lastClick_, now) <= kDoubleTapTime;
+    if (!isSecond) return;
+    lastClick_ = -1;
+    UiController* ui = UiController::Instance();
+    if (OrderBuilding(Contexts::sharedInstance(), entry_.Type) && ui) ui->HideGlobalBuildMenuIfActive();
+}
+
+/// A narrow row has room for the name and the price alone.
+void GlobalBuildListElement::OnSizeChanged() {
+    constexpr float kRoomForAll = 600;
+    made_->SetActive(Transform().Width() >= kRoomForAll);
 }
 
 void GlobalBuildListElement::SetBuildInfoEntity(const GlobalBuildInfo::Entry& entry) {
@@ -58,10 +91,10 @@ void GlobalBuildListElement::SetBuildInfoEntity(const GlobalBuildInfo::Entry& en
     Contexts& contexts = Contexts::sharedInstance();
     const State state = contexts.input->isBuildCommandExecutable().IsExecutable.ValueOr(entry.Type, State::NotAllowed);
     const std::string lock = LockText(state);
-    constexpr State kNotHere = State::NotAllowed | State::MissingSettlement | State::BuildingInProgress |
-                               State::InvalidTerrain | State::Upgradable | State::TooCloseToVillage;
-    const bool isPossible = entry.LockState == ContentLock::Unlocked && !Has(state, kNotHere);
+    const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts);
+    const bool isPossible = CanOffer(contexts, cell, entry.Type);
 
+    OnSizeChanged();
     picture_->SetSprite(Res::BuildingTypeToSprite(entry.Type));
     ShowName(state);
     ShowProduct();
@@ -69,7 +102,7 @@ void GlobalBuildListElement::SetBuildInfoEntity(const GlobalBuildInfo::Entry& en
     build_->Object().SetActive(lock.empty());
     reason_->SetText(lock);
     cost_->SetText(BuildCostText(contexts, entry.Cost));
-    build_->SetInteractable(isPossible && entry.EnoughResources);
+    build_->SetInteractable(isPossible && BuildCommand::CanBuild(contexts, *cell, entry.Type, true));
     acknowledge_->Object().SetActive(IsNotYetSeen(entry.Type));
     card_->SetVariant(toggle_->IsOn() ? "selected" : isPossible ? "" : "locked");
 }
@@ -118,13 +151,6 @@ std::string GlobalBuildListElement::LockText(State state) const {
     }
     if (Has(state, State::WrongDirection)) return T("Label/WrongDirection");
     return Has(state, State::TooCloseToVillage) ? T("Label/VillageTooCloseError") : "";
-}
-
-void GlobalBuildListElement::Build() {
-    Contexts& contexts = Contexts::sharedInstance();
-    if (const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts))
-        contexts.input->CreateEntity()->AddBuildInputCommand(GridEntityExt::GetCellPosition(*cell), entry_.Type, 1,
-                                                             false, 0);
 }
 
 void GlobalBuildListElement::Acknowledge() {

@@ -2,18 +2,24 @@
 #include "engine/ui/Box.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/Picture.h"
+#include "engine/ui/PointerEvents.h"
 #include "engine/ui/Toggle.h"
 #include "game/entities/ViewModelContext.h"
 
 namespace game {
 
 class Contexts;
+class GameEntity;
 
-/// One building on offer: what it is, what it makes, what it costs or why it cannot stand here. A tap chooses it, its
-/// button builds it on the selected cell.
-class GlobalBuildListElement final : public engine::View {
+/// One building on offer: what it is, what it makes, what it costs or why it cannot stand here. A tap chooses it, two
+/// taps or its button build it on the selected cell.
+class GlobalBuildListElement final : public engine::View,
+                                     public engine::PointerListener,
+                                     public engine::SizeListener {
 public:
     void OnCreated() override;
+    void OnClick(const engine::PointerEvent& event) override;
+    void OnSizeChanged() override;
     void SetBuildInfoEntity(const GlobalBuildInfo::Entry& entry);
 
     BuildingType Type() const { return entry_.Type; }
@@ -24,7 +30,6 @@ private:
     void ShowProduct();
     /// Why it cannot be built here at all; empty when it can.
     std::string LockText(IsBuildCommandExecutable_State state) const;
-    void Build();
     void Acknowledge();
 
     engine::Ref<engine::Box> card_{this};
@@ -32,10 +37,16 @@ private:
     engine::Ref<engine::Picture> picture_{this, "picture"};
     engine::Ref<engine::Label> headline_{this, "label"}, provides_{this, "provides"}, product_{this, "product"};
     engine::Ref<engine::Label> cost_{this, "build/price"}, reason_{this, "reason"};
-    engine::Ref<engine::SceneObject> lock_{this, "lock"};
+    engine::Ref<engine::SceneObject> lock_{this, "lock"}, made_{this, "made"};
     engine::Ref<engine::Button> build_{this, "build"}, acknowledge_{this, "new"};
     GlobalBuildInfo::Entry entry_{};
+    double lastClick_ = -1;
 };
+
+/// Whether the building could stand there, whatever it costs. In the place of another one the player is asked first.
+bool CanOffer(Contexts& contexts, const GameEntity* cell, BuildingType type);
+/// Asks for it to be built on the selected cell. False when that would be refused.
+bool OrderBuilding(Contexts& contexts, BuildingType type);
 
 /// The price of a building, with what is missing marked and the time until it is there.
 std::string BuildCostText(Contexts& contexts, const ResourceList& cost);

@@ -1,3 +1,4 @@
+#include "engine/input/Gestures.h"
 #include "engine/ui/Registered.h"
 #include "engine/ui/Rows.h"
 #include "engine/ui/ScrollView.h"
@@ -6,6 +7,7 @@
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
+#include "game/features/map/BuildCommand.h"
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/TerrainTypeTools.h"
 #include "game/ui/EnumValue.h"
@@ -15,7 +17,6 @@
 namespace game {
 namespace {
 
-using State = IsBuildCommandExecutable_State;
 constexpr ResourceType kCategories[] = {ResourceType::Food, ResourceType::Wood, ResourceType::Science,
                                         ResourceType::Count};
 
@@ -34,7 +35,12 @@ public:
         rows.OnMade = [this](GlobalBuildListElement& row) {
             row.Keep(row.Choice().Changed().Subscribe([this, &row](bool isOn) { Choose(row, isOn); }));
         };
-        Listen(build->Clicked(), [this] { ExecuteBuildCommand(); });
+        Listen(build->Clicked(), [this] {
+            if (OrderBuilding(Contexts::sharedInstance(), Chosen())) Hide();
+        });
+        auto* flicks = list->Object().Add<engine::FlickGesture>();
+        flicks->direction = engine::FlickGesture::Direction::Horizontal;
+        Listen(flicks->flicked, [this](engine::Vector2 stroke) { Turn(stroke.x < 0 ? 1 : -1); });
     }
 
     void OnPreShow() override {
@@ -93,6 +99,13 @@ private:
         list->SetVerticalPosition(1);
     }
 
+    /// Food, material, science; the others have no neighbours.
+    void Turn(int way) {
+        const auto now = std::ranges::find(kCategories, category) - std::begin(kCategories);
+        const auto next = now + way;
+        if (now < 3 && next >= 0 && next < 3) categories[static_cast<size_t>(next)]->SetOn(true);
+    }
+
     void Choose(const GlobalBuildListElement& row, bool isOn) {
         isDirty = true;
         ViewModelContext& models = *Contexts::sharedInstance().viewModel;
@@ -114,23 +127,12 @@ private:
     }
 
     void ShowChoice() {
-        constexpr State kNot = State::NotEnoughResources | State::NotAllowed | State::MissingSettlement |
-                               State::BuildingInProgress | State::InvalidTerrain | State::Upgradable |
-                               State::ContentLocked | State::TooCloseToVillage;
-        const BuildingType type = Chosen();
-        const State state =
-            Contexts::sharedInstance().input->isBuildCommandExecutable().IsExecutable.ValueOr(type, kNot);
-        build->SetInteractable(type != BuildingType::Count && (state & kNot) == State{});
-        description->SetText(type == BuildingType::Count ? "" : T("BuildingDesc/" + ToString(type)));
-    }
-
-    void ExecuteBuildCommand() {
         Contexts& contexts = Contexts::sharedInstance();
         const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts);
         const BuildingType type = Chosen();
-        if (!cell || type == BuildingType::Count) return;
-        contexts.input->CreateEntity()->AddBuildInputCommand(GridEntityExt::GetCellPosition(*cell), type, 1, false, 0);
-        Hide();
+        build->SetInteractable(type != BuildingType::Count && CanOffer(contexts, cell, type) &&
+                               BuildCommand::CanBuild(contexts, *cell, type, true));
+        description->SetText(type == BuildingType::Count ? T("Build/SelectTile") : BuildingDesc::Description(type));
     }
 
     RefList<Toggle> categories{this, "categories"};

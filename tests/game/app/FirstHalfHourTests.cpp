@@ -1,0 +1,202 @@
+#include <cmath>
+#include <map>
+#include <sstream>
+
+#include "engine/Frame.h"
+#include "engine/base/Workers.h"
+#include "engine/device/Window.h"
+#include "engine/input/InputScript.h"
+#include "engine/scene/Scenes.h"
+#include "engine/storage/Files.h"
+#include "engine/storage/Preferences.h"
+#include "engine/time/Clock.h"
+#include "game/app/GameController.h"
+#include "game/app/GameScenes.h"
+#include "game/entities/ContextsExt.h"
+#include "game/entities/GameEventsContext.h"
+#include "game/entities/GameMetaStateContext.h"
+#include "tests/game/Realm.h"
+
+namespace game {
+namespace {
+
+/// The designers' own numbers, without the game's formulas.
+class Tables {
+public:
+    Tables() {
+        for (const auto& row : Read("assets/balance/first-costs.csv"))
+            firstPrices_[{row[0], std::stoi(row[1])}] = row[2].empty() ? 0 : std::stod(row[2]);
+        for (const auto& row : Read("assets/balance/research.csv"))
+            if (row[1] == "TileUnlock") freeLand_[row[4]] = std::stoi(row[8]);
+        for (const auto& row : Read("assets/balance/buildings.csv")) {
+            if (!row[4].empty()) rates_[row[0]] = std::stod(row[4]);
+            prices_[{row[0], row[7]}].push_back(
+                {std::stoi(row[8]), std::stod(row[9]), std::stod(row[10]), std::stod(row[12])});
+        }
+    }
+
+    /// Of a new building, with so many there already.
+    double PriceOfNew(const std::string& kind, const std::string& good, int existing) const {
+        const auto first = firstPrices_.find({kind, existing});
+        if (first != firstPrices_.end()) return good == "Food" ? first->second : 0;
+        const auto curve = prices_.find({kind, good});
+        if (curve == prices_.end() || curve->second.front().start > 1) return 0;
+        return curve->second.front().base * std::pow(curve->second.front().forEach, existing);
+    }
+    double PriceOfLevel(const std::string& kind, const std::string& good, int level) const {
+        const auto curve = prices_.find({kind, good});
+        if (curve == prices_.end()) return 0;
+        const Segment* now = nullptr;
+        for (const Segment& segment : curve->second)
+            if (segment.start <= level) now = &segment;
+        const bool isMilestone = kind != "Castle" && (level == 10 || level == 25 || level == 50);
+        return now ? now->base * std::pow(now->growth, level + 1 - curve->second.front().start) * (isMilestone ? 5.4 : 1)
+                   : 0;
+    }
+    /// Tiles of a terrain that cost nothing.
+    int FreeLand(const std::string& terrain) const { return freeLand_.at(terrain); }
+    double Rate(const std::string& kind, int level) const {
+        return rates_.at(kind) * level * std::pow(2, (level >= 10) + (level >= 25) + (level >= 50));
+    }
+
+private:
+    struct Segment {
+        int start;
+        double base, forEach, growth;
+    };
+    static std::vector<std::vector<std::string>> Read(const std::string& file) {
+        std::istringstream text(engine::Files::Read(file).value());
+        std::vector<std::vector<std::string>> rows;
+        std::string line;
+        std::getline(text, line);
+        while (std::getline(text, line)) {
+            rows.emplace_back();
+            std::istringstream cells(line);
+            for (std::string cell; std::getline(cells, cell, ',');) rows.back().push_back(cell);
+        }
+        return rows;
+    }
+    std::map<std::pair<std::string, int>, double> firstPrices_;
+    std::map<std::pair<std::string, std::string>, std::vector<Segment>> prices_;
+    std::map<std::string, double> rates_;
+    std::map<std::string, int> freeLand_;
+};
+
+/// What was asked for something, and what has left the stores for it.
+struct Purchase {
+    HexCoord place;
+    std::string kind;
+    TerrainType terrain;
+    int level, existing;  // of the kind; of land, tiles with that terrain
+    ResourceList price, paid;
+    bool isAutomation;
+};
+
+class Ledger {
+public:
+    explicit Ledger(Contexts& contexts) : game_(*contexts.game) {
+        listening_[0] = game_.GetGroup(GameMatcher::Construction)
+                            ->OnEntityAdded.Subscribe([this](GameEntity& cell, auto&&...) { Enter(cell); });
+        listening_[1] = contexts.gameEvents->GetGroup(GameEventsMatcher::ResourceTransferEvent)
+                            ->OnEntityAdded.Subscribe([this](GameEventsEntity& event, auto&&...) {
+                                const ResourceTransferEvent& way = event.resourceTransferEvent();
+                                if (!event.hasResourceSpentEvent()) return;
+                                ResourceList& paid = Last(way.Destination)->paid;
+                                paid.SetResource(way.Type, paid[way.Type] + way.Amount);
+                            });
+    }
+    std::vector<Purchase> purchases;
+
+private:
+    void Enter(const GameEntity& cell) {
+        const Construction& work = cell.construction();
+        const HexCoord place = GridEntityExt::GetCellPosition(cell);
+        const Purchase* last = Last(place);
+        const bool isKnown = last && last->kind == ToString(work.Type) && last->level == work.Level &&
+                             last->isAutomation == work.TurnOnAutomation;
+        if (isKnown) return;  // a part of it was paid
+        int existing = 0;
+        for (const GameEntity* other : game_.GetGroup(GameMatcher::PlayerOwned)->GetEntities()) {
+            existing += work.Type == BuildingType::Settlement ? other->terrain().Type == cell.terrain().Type
+                                                              : GridEntityExt::GetBuildingType(other) == work.Type;
+        }
+        purchases.push_back({place, ToString(work.Type), cell.terrain().Type, work.Level, existing,
+                             work.ResourcesNeeded.Copy(), ResourceTools::CreateResourceList(), work.TurnOnAutomation});
+    }
+    Purchase* Last(HexCoord place) {
+        for (size_t i = purchases.size(); i-- > 0;)
+            if (purchases[i].place == place) return &purchases[i];
+        return nullptr;
+    }
+
+    GameContext& game_;
+    std::array<engine::Subscription, 2> listening_;
+};
+
+/// The whole game as a player meets it, in a window that nobody sees.
+class PlayedByTaps : public testing::Test {
+protected:
+    PlayedByTaps() {
+        engine::Window::Main().Open({.title = "Test", .width = 720, .height = 1280, .headless = true});
+        engine::Clock::Main().DriveByHand(engine::DateTimeOffset::FromUnixSeconds(1'800'000'000));
+        engine::Preferences::Main().Open(engine::Files::DataFolder() / "first-half-hour");
+        GameScenes::Register();
+        engine::Scenes::Load("Loader");
+        while (!GameController::Instance() || !GameController::Instance()->IsRunning()) engine::RunFrame(1.0 / 60);
+    }
+    ~PlayedByTaps() override {
+        engine::Scenes::UnloadAll();
+        engine::Preferences::Main().DeleteAll();
+        engine::Preferences::Main().Open({});
+        EXPECT_TRUE(engine::Workers::End(std::chrono::seconds(30)));
+    }
+    static void Play(const std::string& file) {
+        engine::InputScript script(engine::Files::Read(file).value());
+        while (!script.IsDone()) {
+            script.Step(1.0f / 60);
+            engine::RunFrame(1.0 / 60);
+        }
+        ASSERT_EQ(script.Problem(), "");
+    }
+    const NoExceptions noExceptions;
+};
+
+TEST_F(PlayedByTaps, InTheFirstHalfHourPricesAndRatesAreThoseOfTheTables) {
+    const double begin = engine::Clock::Main().RealTimeSinceStart();
+    Contexts& contexts = Contexts::sharedInstance();
+    Ledger ledger(contexts);
+    Play("tests/scripts/first-half-hour.txt");
+    EXPECT_GE(engine::Clock::Main().RealTimeSinceStart() - begin, 1800);
+
+    const Tables tables;
+    int boughtLand = 0;
+    std::string bought;
+    for (const Purchase& one : ledger.purchases) {
+        if (one.isAutomation) continue;
+        bought += one.kind + " " + std::to_string(one.level) + ", ";
+        const bool isLand = one.kind == "Settlement";
+        const bool isGift = isLand && one.existing < tables.FreeLand(ToString(one.terrain));
+        const int existing = isLand && !isGift ? boughtLand++ : one.existing;
+        for (const ResourceType good : {ResourceType::Food, ResourceType::Wood, ResourceType::Science}) {
+            const double price = isGift          ? 0
+                                 : one.level > 1 ? tables.PriceOfLevel(one.kind, ToString(good), one.level)
+                                                 : tables.PriceOfNew(one.kind, ToString(good), existing);
+            EXPECT_NEAR(one.price[good], price, price * 1e-5) << bought << ToString(good);
+            EXPECT_NEAR(one.paid[good], price, price * 1e-5 + 0.01) << bought << ToString(good);
+        }
+    }
+    EXPECT_EQ(bought,
+              "Settlement 1, Foodgatherer 1, Foodgatherer 2, Settlement 1, FoodStore 1, Settlement 1, Foodgatherer 1, "
+              "FoodStore 1, Castle 2, Castle 3, Settlement 1, ");
+
+    const auto producers = contexts.game->GetGroup(GameMatcher::ResourceProducer)->GetEntities();
+    EXPECT_GT(producers.size(), 0);
+    for (const GameEntity* cell : producers) {
+        const std::string kind = ToString(cell->building().Data);
+        const double rate = tables.Rate(kind, cell->level().Data);
+        EXPECT_NEAR(cell->resourceProducer().AmountPerSecond.Sum(), rate, rate * 1e-5) << kind;
+    }
+}
+
+}  // namespace
+}  // namespace game

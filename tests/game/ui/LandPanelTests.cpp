@@ -1,0 +1,158 @@
+#include "engine/ui/Selectable.h"
+#include "engine/ui/Toggle.h"
+#include "game/devtools/Kingdom.h"
+#include "game/features/economy/EconomyUtils.h"
+#include "game/ui/UiController.h"
+#include "game/ui/land/GlobalBuildListElement.h"
+#include "tests/engine/ui/InterfaceFixture.h"
+#include "tests/engine/ui/Misplaced.h"
+#include "tests/game/Realm.h"
+#include "tests/game/ui/Below.h"
+
+namespace game {
+namespace {
+
+using namespace engine;
+
+/// The panels of land over a kingdom that can pay for everything.
+class LandPanels : public InterfaceFixture {
+protected:
+    void SetUp() override {
+        InterfaceFixture::SetUp();
+        realm = std::make_unique<Realm>(1);
+        Contexts::SetSharedInstance({std::shared_ptr<void>(), &realm->contexts});
+        Kingdom::Found(realm->contexts, 30);
+        realm->Play(1);
+        realm->FillTheStores();
+        Template::Read("test.ui", "Test: Area + Canvas + AdjustCanvasToWideScreen + UiController\n  views: Area\n");
+        ui = Template::Instantiate("Test")->Get<UiController>();
+        Wait();
+    }
+    void TearDown() override {
+        InterfaceFixture::TearDown();
+        Contexts::SetSharedInstance(nullptr);
+        realm.reset();
+        EXPECT_THAT(errors, testing::ElementsAre());
+    }
+
+    /// Lists are made anew once a second.
+    void Wait() {
+        RunFrame(1.1);
+        realm->PlayFrames(4);
+        RunFrame();
+        RunFrame();
+    }
+    void Select(const GameEntity& cell) {
+        realm->contexts.input->ReplaceSelectedGridCell(GridEntityExt::GetCellPosition(cell));
+        Wait();
+    }
+    GameEntity& Find(const auto& fits) {
+        for (GameEntity* cell : realm->contexts.game->GetGroup(GameMatcher::Terrain)->GetEntities())
+            if (fits(*cell)) return *cell;
+        throw std::runtime_error("there is no such cell");
+    }
+    GameEntity& Owned(BuildingType type) {
+        return Find([type](const GameEntity& cell) {
+            return cell.isPlayerOwned() && GridEntityExt::GetBuildingType(&cell) == type;
+        });
+    }
+
+    SceneObject& Offers() { return *ui->GlobalBuildListView->Object().Find("body/content/list/content"); }
+    void ChooseCategory(int index) {
+        ui->GlobalBuildListView->Object().Find("body/content/categories")->Child(index)->Get<Toggle>()->SetOn(true);
+        Wait();
+    }
+    /// The button of a row; none when it cannot be pressed.
+    Button* Offered(int row) {
+        SceneObject* object = Offers().Child(row);
+        auto* build = object->IsActiveSelf() ? object->Find("build")->Get<Button>() : nullptr;
+        return build && build->Object().IsActive() && build->IsInteractable() ? build : nullptr;
+    }
+
+    /// Builds what is chosen in the list.
+    Button& BuildChosen() { return *Below(ui->GlobalBuildListView->Object(), "buildChosen")->Get<Button>(); }
+
+    std::unique_ptr<Realm> realm;
+    UiController* ui = nullptr;
+};
+
+TEST_F(LandPanels, WhatTheBuildListOffersIsBuiltAndPaidOnce) {
+    GameEntity& cell = Owned(BuildingType::Settlement);
+    Select(cell);
+    ui->ShowGlobalBuildListView();
+    int built = 0;
+    for (int category = 0; category < 4; ++category) {
+        ChooseCategory(category);
+        for (int i = 0; i < Offers().ChildCount(); ++i) {
+            if (!Offers().Child(i)->IsActiveSelf()) break;
+            Offers().Child(i)->Get<Toggle>()->SetOn(true);
+            RunFrame();
+            Button* build = Offered(i);
+            EXPECT_EQ(BuildChosen().IsInteractable(), build != nullptr);
+            if (!build) continue;
+            const BuildingType type = Offers().Child(i)->Get<GlobalBuildListElement>()->Type();
+            const ResourceList price = EconomyUtils::BuildCost(cell, type, 1, 1, realm->contexts).Copy();
+            build->OnSubmit();
+            build->OnSubmit();
+            realm->PlayFrames(1);
+            ASSERT_TRUE(cell.hasConstruction()) << ToString(type);
+            EXPECT_EQ(cell.construction().Type, type);
+            EXPECT_EQ(cell.construction().ResourcesNeeded.Sum(), price.Sum()) << ToString(type);
+            cell.RemoveConstruction();
+            ++built;
+            Wait();
+        }
+    }
+    EXPECT_GT(built, 3);
+}
+
+TEST_F(LandPanels, OnlyAnAnswerReplacesABuilding) {
+    const auto offered = [this](GameEntity& cell) -> Button* {
+        Select(cell);
+        ui->ShowGlobalBuildListView();
+        ChooseCategory(0);
+        for (int i = 0; i < Offers().ChildCount(); ++i)
+            if (Button* build = Offered(i)) return build;
+        return nullptr;
+    };
+    EXPECT_EQ(offered(Owned(BuildingType::Castle)), nullptr);
+
+    GameEntity& cell = Owned(BuildingType::Foodgatherer);
+    Button* build = offered(cell);
+    ASSERT_TRUE(build);
+    build->OnSubmit();
+    realm->PlayFrames(2);
+    ASSERT_EQ(ui->CurrentView(), ui->ReallyReplaceExistingBuildingView.Get());
+    EXPECT_EQ(cell.building().Data, BuildingType::Foodgatherer);
+    EXPECT_FALSE(cell.hasConstruction());
+    auto* yes = Below(ui->CurrentView()->Object(), "ok")->Get<Button>();
+    yes->OnSubmit();
+    realm->PlayFrames(1);
+    EXPECT_EQ(cell.building().Data, BuildingType::Settlement);
+    EXPECT_TRUE(cell.hasConstruction());
+}
+
+TEST_F(LandPanels, FitIntoAnyWindow) {
+    const GameEntity& bare = Owned(BuildingType::Settlement);
+    const GameEntity& wild = Find([](const GameEntity& cell) { return GridEntityExt::IsUnlockable(cell); });
+    for (const auto& [width, height] : {std::pair(720, 1280), {1600, 900}, {480, 800}}) {
+        Window::Main().Resize(width, height);
+        const auto look = [&, size = std::to_string(width)] {
+            Wait();
+            for (int i = 0; i < 20; ++i) RunFrame(1.0 / 60);  // it rises
+            EXPECT_THAT(Misplaced(ui->CurrentView()->Object()), testing::ElementsAre()) << size;
+        };
+        Select(bare);
+        ui->ShowEmptyLandView();
+        look();
+        ui->ShowDestroyBuildingView();
+        look();
+        ui->ShowGlobalBuildListView();
+        look();
+        Select(wild);
+        look();
+    }
+}
+
+}  // namespace
+}  // namespace game
