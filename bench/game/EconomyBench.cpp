@@ -7,6 +7,7 @@
 #include "game/features/economy/network/EconomyResolver.h"
 #include "game/features/economy/network/ReadSolution.h"
 #include "game/features/economy/solver/ClpModelHandle.h"
+#include "game/features/map/GameRules.h"
 #include "tests/game/features/economy/Kingdom.h"
 
 namespace game {
@@ -15,12 +16,20 @@ namespace {
 constexpr int kLargestMap = 5;
 constexpr float kInterval = 15;
 
+/// No map has so much land, so all the rest of the largest one becomes land too.
+void MakeMoreLand(World& world) {
+    for (const GameEntity* cell : world.contexts.game->GetGroup(GameMatcher::Terrain)->GetEntities()) {
+        if (GameRules::IsBlockerTerrain(*cell)) world.Shape(GridEntityExt::GetCellPosition(*cell), TerrainType::Forest);
+    }
+}
+
 /// Kingdoms of one size are the same in all benchmarks.
 World& KingdomOf(int tiles) {
     static auto& worlds = *new std::map<int, std::unique_ptr<World>>;  // ends with the process
     std::unique_ptr<World>& world = worlds[tiles];
     if (!world) {
         world = std::make_unique<World>(kLargestMap);
+        if (tiles > 1000) MakeMoreLand(*world);
         BuildRandomKingdom(*world, tiles, 1);
     }
     return *world;

@@ -100,8 +100,7 @@ bool FastForward::Perform(const TimeLeapEvent& leap) {
     // The game may have played beyond the trusted time: then there is nothing to solve.
     if (slice > 0) {
         TimeAwaySign::ShowIfItTakesLong(0);
-        Solve(slice);
-        if (!contexts_.resourceCollectors->hasResourceTransportCommitment()) {
+        if (!Solve(slice)) {
             Logger::Error("ComputeFastforward: No Transport Commitment");
             return false;
         }
@@ -121,7 +120,7 @@ bool FastForward::Perform(const TimeLeapEvent& leap) {
         TimeAwaySign::ShowIfItTakesLong(passed / leap.LeapTimeSeconds);
         const LentStocks lent(*this);
         StopFinishedQuests(passed);
-        Solve(next);
+        if (!Solve(next)) break;  // what has been credited so far is right
         slice = next;
     }
     Publish(leap);
@@ -148,9 +147,9 @@ void FastForward::Settle(int steps) {
     for (int i = 0; i < steps; ++i) simulation_.Execute();
 }
 
-void FastForward::Solve(double seconds) {
+bool FastForward::Solve(double seconds) {
     const Flag immediate(*contexts_.appState, &AppStateContext::isForceImmediateSystemExecution);
-    economy_.ExecuteForFastForward(static_cast<float>(seconds));
+    return economy_.ExecuteForFastForward(static_cast<float>(seconds));
 }
 
 void FastForward::FastForwardTheCells(double seconds) {

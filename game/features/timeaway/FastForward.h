@@ -26,7 +26,8 @@ private:
 
     void FinishConstructions();
     void Settle(int steps);
-    void Solve(double seconds);
+    /// Answers whether there are flows for that time.
+    bool Solve(double seconds);
     void FastForwardTheCells(double seconds);
     void FastForwardProductionCycleTimers(GameEntity& cell, double seconds) const;
     void AdvanceBoosts(double seconds) const;

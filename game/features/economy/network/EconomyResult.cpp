@@ -227,8 +227,9 @@ void EconomyResult::Clear() {
     Success = false;
 }
 
-void EconomyResult::ApplyToSimulation(Contexts& contexts) const {
-    if (!Success || !WithBacklog.ValidateConsistency(contexts) || !WithoutBacklog.ValidateConsistency(contexts)) return;
+bool EconomyResult::ApplyToSimulation(Contexts& contexts) const {
+    if (!Success || !WithBacklog.ValidateConsistency(contexts) || !WithoutBacklog.ValidateConsistency(contexts))
+        return false;
 
     ResourceCollectorsContext& collectors = *contexts.resourceCollectors;
     if (!collectors.hasResourceTransportEconomyResult())
@@ -241,6 +242,7 @@ void EconomyResult::ApplyToSimulation(Contexts& contexts) const {
     if (CollectorSchedule) ApplyToCarts(*contexts.game, *this);
     ApplyToEconomy(contexts, *applied.Data);
     collectors.ReplaceResourceTransportEconomyResult(applied);
+    return true;
 }
 
 }  // namespace game

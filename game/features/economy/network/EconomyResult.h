@@ -23,9 +23,9 @@ public:
 
     void Clear();
 
-    /// Makes the result the game's: what the screens show, and where the carts drive next. Changes nothing after a
-    /// solve that failed, or when a building has changed since. Main thread.
-    void ApplyToSimulation(Contexts& contexts) const;
+    /// Makes the result the game's: what the screens show, and where the carts drive next. Answers false and changes
+    /// nothing after a solve that failed, or when a building has changed since. Main thread.
+    bool ApplyToSimulation(Contexts& contexts) const;
 };
 
 }  // namespace game

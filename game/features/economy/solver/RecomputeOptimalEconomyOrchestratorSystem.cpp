@@ -51,20 +51,26 @@ void RecomputeOptimalEconomyOrchestratorSystem::Execute() {
     if (!worker_ || (!isDirty && !worker_->IsOpen())) return;
     if (app.isFastForwarding() || app.isLoading()) return;
 
-    if (isDirty && app.isForceImmediateSystemExecution()) return AskAndWait();
+    if (isDirty && app.isForceImmediateSystemExecution()) {
+        AskAndWait();
+        return;
+    }
     if (worker_->IsOpen()) {
         // A run that must be repeatable gets each result in the frame after its request.
         const bool isRepeatable = engine::Clock::Main().IsDrivenByHand();
         if (isRepeatable ? WaitLong() : worker_->WaitForAnswer(0)) Apply();
         return;
     }
-    if (isInitialSchedule_) return AskAndWait();
+    if (isInitialSchedule_) {
+        AskAndWait();
+        return;
+    }
     Ask(engine::Clock::Main().IsDrivenByHand());
 }
 
-void RecomputeOptimalEconomyOrchestratorSystem::ExecuteForFastForward(float seconds) {
+bool RecomputeOptimalEconomyOrchestratorSystem::ExecuteForFastForward(float seconds) {
     if (seconds <= 0) engine::Log::Information(Format("XXXX {0}", seconds));
-    AskAndWait(seconds);
+    return AskAndWait(seconds);
 }
 
 void RecomputeOptimalEconomyOrchestratorSystem::Ask(bool isUrgent, std::optional<float> fastForwardSeconds) {
@@ -82,7 +88,7 @@ void RecomputeOptimalEconomyOrchestratorSystem::Ask(bool isUrgent, std::optional
     worker_->Ask(request);
 }
 
-void RecomputeOptimalEconomyOrchestratorSystem::AskAndWait(std::optional<float> fastForwardSeconds) {
+bool RecomputeOptimalEconomyOrchestratorSystem::AskAndWait(std::optional<float> fastForwardSeconds) {
     const engine::Clock& clock = engine::Clock::Main();
     const double before = clock.SecondsSinceFrameBegan();
     bool isAnswered = !worker_->IsOpen() || WaitLong();  // an older question: its answer is of no use now
@@ -90,8 +96,9 @@ void RecomputeOptimalEconomyOrchestratorSystem::AskAndWait(std::optional<float> 
         Ask(true, fastForwardSeconds);
         isAnswered = WaitLong();
     }
+    bool isApplied = false;
     if (isAnswered) {
-        Apply();
+        isApplied = Apply();
         contexts_.appState->ReplaceSolverStats(worker_->SolverScale());
     } else {
         isGivenUp_ = true;
@@ -102,6 +109,7 @@ void RecomputeOptimalEconomyOrchestratorSystem::AskAndWait(std::optional<float> 
     isInitialSchedule_ = false;
     const auto busy = static_cast<float>(clock.SecondsSinceFrameBegan() - before);
     contexts_.appState->CreateEntity()->AddMainThreadWasBusySignal(busy);
+    return isApplied;
 }
 
 bool RecomputeOptimalEconomyOrchestratorSystem::WaitLong() {
@@ -112,8 +120,8 @@ bool RecomputeOptimalEconomyOrchestratorSystem::WaitLong() {
     return false;
 }
 
-void RecomputeOptimalEconomyOrchestratorSystem::Apply() {
-    if (!isGivenUp_) worker_->Result().ApplyToSimulation(contexts_);
+bool RecomputeOptimalEconomyOrchestratorSystem::Apply() {
+    return !isGivenUp_ && worker_->Result().ApplyToSimulation(contexts_);
 }
 
 SYSTEM(RecomputeOptimalEconomyOrchestratorSystem)

@@ -23,14 +23,14 @@ public:
     void Execute() override;
     void TearDown() override;
 
-    /// Solves for time away, and waits for the result.
-    void ExecuteForFastForward(float seconds);
+    /// Solves for time away, and waits for the result. Answers whether there is a new one.
+    bool ExecuteForFastForward(float seconds);
 
 private:
     void Ask(bool isUrgent, std::optional<float> fastForwardSeconds = {});
-    void AskAndWait(std::optional<float> fastForwardSeconds = {});
+    bool AskAndWait(std::optional<float> fastForwardSeconds = {});
     bool WaitLong();
-    void Apply();
+    bool Apply();
 
     Contexts& contexts_;
     std::unique_ptr<EconomyWorker> worker_;

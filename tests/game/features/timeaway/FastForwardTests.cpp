@@ -86,6 +86,20 @@ TEST_F(TimeAway, ASecondAbsenceJoinsAResultThatWaits) {
     EXPECT_EQ(events.fastforwardResultEvent().TimespanSeconds, -100);
 }
 
+TEST_F(TimeAway, ATimeWithoutASolutionIsTriedAgain) {
+    Kingdom::Found(realm.contexts, 12);
+    realm.Play(2);
+    for (GameEntity* cell :
+         realm.contexts.game->GetGroup(GameMatcher::AllOf(GameMatcher::ResourceProducer, GameMatcher::PlayerOwned))
+             ->GetEntities()) {
+        cell->resourceProducer().AmountPerSecond.SetResource(EconomyUtils::GetProducedResource(*cell), NAN);
+        cell->ReplaceResourceProducer(cell->resourceProducer());
+    }
+    Leap(3600);
+    realm.PlayFrames(1);
+    EXPECT_EQ(events.GetGroup(GameEventsMatcher::TimeLeapEvent)->count(), 1) << "the flows of before are of no use";
+}
+
 /// What a steady kingdom gains by playing for a while, and then by being away as long.
 void ExpectTheSameFromBeingAway(float seconds) {
     Realm realm;
