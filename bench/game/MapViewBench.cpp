@@ -4,8 +4,11 @@
 
 #include "engine/Frame.h"
 #include "engine/device/Window.h"
+#include "engine/render/Camera.h"
+#include "engine/render/Renderer.h"
 #include "engine/scene/Scenes.h"
 #include "engine/ui/Template.h"
+#include "game/devtools/Kingdom.h"
 #include "tests/game/World.h"
 
 namespace game {
@@ -60,6 +63,20 @@ void FrameOfTheMapInAPan(benchmark::State& state) {
     }
 }
 BENCHMARK(FrameOfTheMapInAPan)->Unit(benchmark::kMicrosecond);
+
+/// All signs of a kingdom of 300 tiles that are in view from the greatest height, in a frame in which little changes.
+/// Beside it stands the frame without a camera, which shows none.
+void SignsOfAKingdom(benchmark::State& state) {
+    const SeenWorld seen;
+    Kingdom::Found(seen.world->contexts, 300);
+    engine::SceneObject& camera = engine::Camera::Main()->Object();
+    camera.SetPosition(camera.Position() * (20.0f / 14));
+    for (int i = 0; i < 300; ++i) seen.PlayFrame();
+    camera.SetActive(state.range(0) != 0);
+    const auto prepare = [] { engine::Renderer::Prepares().Raise(); };
+    for (auto _ : state) prepare();
+}
+BENCHMARK(SignsOfAKingdom)->ArgName("seen")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
 
 void ViewsOfANewWorld(benchmark::State& state) {
     const SeenWorld seen;

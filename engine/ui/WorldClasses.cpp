@@ -5,7 +5,6 @@
 #include "engine/render/MeshLibrary.h"
 #include "engine/render/Particles.h"
 #include "engine/render/SpriteRenderer.h"
-#include "engine/render/TextRenderer.h"
 #include "engine/ui/Registered.h"
 
 namespace engine {
@@ -29,9 +28,6 @@ const Registered<SpriteRenderer> kSprite{
     {{"picture", &SpriteRenderer::SetPicture},
      {"tint", &SpriteRenderer::SetTint},
      {"order", [](SpriteRenderer& sprite, int order) { sprite.SetSortingOrder(order); }}}};
-const Registered<TextRenderer> kText{
-    "WorldText",
-    {{"text", &TextRenderer::SetText}, {"order", [](TextRenderer& text, int order) { text.SetSortingOrder(order); }}}};
 const Registered<Particles> kParticles{
     "Particles",
     {{"rate", [](Particles& particles, float rate) { particles.style.perSecond = rate; }},

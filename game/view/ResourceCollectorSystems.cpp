@@ -19,7 +19,6 @@
 #include "game/lib/ObjectPoolGo.h"
 #include "game/view/HexCell3D.h"
 #include "game/view/ResourceCollectorView.h"
-#include "game/view/signs/MapSign.h"
 
 namespace game {
 
@@ -107,8 +106,7 @@ public:
             if (!place) continue;
             object->SetLocalPosition(*place);
             const Vector3 way = *place - focus;
-            const bool isNear = way.x * way.x + way.z * way.z < kNear * kNear;
-            object->Get<ResourceCollectorView>()->SetNear(isNear && !MapSign::IsPanelOpen);
+            object->Get<ResourceCollectorView>()->SetNear(way.x * way.x + way.z * way.z < kNear * kNear);
         }
     }
 

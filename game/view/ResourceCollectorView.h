@@ -1,8 +1,8 @@
 #pragma once
 #include "engine/render/MeshRenderer.h"
-#include "engine/render/TextRenderer.h"
 #include "engine/ui/View.h"
 #include "game/lib/ResourceList.h"
+#include "game/view/signs/SignText.h"
 
 namespace game {
 
@@ -26,7 +26,7 @@ private:
     void VisibilityChanged(bool visible);
     void UpdateResourceDisplay();
 
-    engine::Ref<engine::TextRenderer> amount_{this, "amount"};
+    engine::Ref<SignText> amount_{this, "amount"};
     engine::Ref<engine::SceneObject> mesh_{this, "mesh"};
     engine::Ref<engine::MeshRenderer> load_{this, "mesh/load"};
     engine::Ref<engine::SceneObject> highlighter_{this, "highlighter"};

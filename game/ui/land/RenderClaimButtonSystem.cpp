@@ -2,6 +2,7 @@
 #include <limits>
 
 #include "engine/ui/Registered.h"
+#include "engine/ui/Skin.h"
 #include "engine/ui/Template.h"
 #include "game/app/System.h"
 #include "game/entities/AppStateContext.h"
@@ -20,27 +21,28 @@ namespace game {
 bool ClaimButtonView::HideEtaAndPrice = false;
 
 void ClaimButtonView::SetData(const ActionableCellInfo& info) {
-    const std::string_view sign = info.CanClearBandit      ? "warning"
-                                  : !info.CanSettle        ? ""
-                                  : info.RequiresConnector ? "build"
-                                                           : "plus";
-    sign_->Object().SetActive(!sign.empty());
-    if (!sign.empty()) sign_->SetPicture(std::string(sign));
-
+    const Kind kind = info.CanClearBandit ? Kind::Bandits : info.CanSettle ? Kind::Payable : Kind::TooDear;
+    const std::string_view sign = info.CanClearBandit           ? "<sprite name=swords>"
+                                  : info.CanClaimForFreeVillage ? "<sprite name=village>"
+                                  : info.RequiresConnector      ? "<sprite name=bridge>"
+                                                                : "";
     isFree_ = info.CanClaimForFreeVillage || info.CanClaimForFreeTech;
     cost_.CopyFrom(info.Cost);
-    std::string text;
+    std::string price;
     if (!info.CanClaimForFreeVillage) {
         for (const auto& [type, amount] : cost_) {
             if (!(amount > 0)) continue;
-            if (!text.empty()) text += "\n";
-            text += Res::ResTypeToRichText(type) + NumberExt::ToIdleNumShort(amount);
+            if (!price.empty()) price += "\n";
+            price += Res::ResTypeToRichText(type) + NumberExt::ToIdleNumShort(amount);
         }
     }
-    if (text.empty()) text = Res::ResTypeToRichText(ResourceType::Food) + "0";
-    if (text != text_) {
-        text_ = std::move(text);
+    if (price.empty()) price = Res::ResTypeToRichText(ResourceType::Food) + "0";
+    if (kind != kind_ || sign != sign_ || price != price_) {
+        kind_ = kind;
+        sign_ = sign;
+        price_ = std::move(price);
         shownEta_ = -1;
+        Repaint();
     }
     EstimateEta();
 }
@@ -57,8 +59,7 @@ void ClaimButtonView::EstimateEta() {
 }
 
 void ClaimButtonView::OnFrame() {
-    if (price_->Object().IsActiveSelf() == HideEtaAndPrice) price_->Object().SetActive(!HideEtaAndPrice);
-    if (HideEtaAndPrice) return;
+    if (std::exchange(hidesPrice_, HideEtaAndPrice) != HideEtaAndPrice) shownEta_ = -1;
     if (--framesToEstimate_ < 0) EstimateEta();
     const double left = targetEta_ - eta_;
     eta_ = std::abs(left) >= 1 ? eta_ + 0.1 * left : targetEta_;
@@ -66,16 +67,44 @@ void ClaimButtonView::OnFrame() {
 }
 
 void ClaimButtonView::ShowText() {
+    static const engine::TextStyle style{
+        .face = engine::FontFace::Black, .size = 26, .align = engine::TextAlign::Center, .wrap = false};
     shownEta_ = std::nearbyint(eta_);
-    std::string text = text_;
-    if (shownEta_ > 0) {
-        text += "\n<size=-8>";
-        TimeSpanExtension::AppendEtaString(text, shownEta_, true);
+    std::string text = sign_;
+    if (HideEtaAndPrice) {
+        if (text.empty()) text = "<sprite name=plus>";
+    } else if (kind_ != Kind::Bandits) {
+        text += price_;
+        if (shownEta_ > 0) {
+            text += "\n<size=-5>";
+            TimeSpanExtension::AppendEtaString(text, shownEta_, true);
+        }
     }
-    price_->SetText(text);
+    if (text_.Set(text, style)) Repaint();
 }
 
-const engine::Registered<ClaimButtonView> kClaimButtonView{"ClaimButtonView"};
+float ClaimButtonView::AlphaFor(const engine::Camera& camera) const {
+    constexpr float kFarthest = 4.5f;
+    if (kind_ == Kind::TooDear && (HideEtaAndPrice || DistanceFromMiddle(camera) > kFarthest)) return 0;
+    return MapSign::AlphaFor(camera);
+}
+
+void ClaimButtonView::Paint(engine::Painter& painter) {
+    constexpr float kPointer = 16, kPadding = 14, kLeastHeight = 52;
+    text_.Fit({0, 0});
+    const engine::Skin& skin = engine::Skin::Find(kind_ == Kind::Payable   ? "price"
+                                                  : kind_ == Kind::Bandits ? "danger"
+                                                                           : "hud");
+    const engine::Vector2 size = text_.TextSize();
+    const float width = size.x + 2 * kPadding, height = std::max(kLeastHeight, size.y + kPadding) + skin.lip;
+    painter.Triangle({-kPointer, kPointer + 2}, {kPointer, kPointer + 2}, {0, 0}, skin.lipColor);
+    skin.Paint(painter, {-width / 2, kPointer, width, height});
+    painter.Text(text_, {0, kPointer + skin.lip + (height - skin.lip) / 2},
+                 {.color = skin.content.value_or(engine::Color())});
+}
+
+const engine::Registered<ClaimButtonView> kClaimButtonView{
+    "ClaimButtonView", {{"order", [](ClaimButtonView& button, int order) { button.SetSortingOrder(order); }}}};
 
 /// Keeps a sign over each cell in view that could be claimed. Signs out of view wait on their cells.
 class RenderClaimButtonSystem : public ReactiveSystem<ViewModelEntity>,
@@ -132,7 +161,8 @@ private:
         if (!model.hasClaimButtonViewLink()) {
             if (!model.isVisible()) return;
             const Button button = pool_.Get();
-            button->Object().SetPosition(GridExt::GetWorldPosition(info.CellPos, contexts_));
+            constexpr engine::Vector3 kOnSunkenLand{0, -0.65f, 0};
+            button->Object().SetPosition(GridExt::GetWorldPosition(info.CellPos, contexts_) + kOnSunkenLand);
             model.ReplaceClaimButtonViewLink(button);
         }
         const Button button = model.claimButtonViewLink().View;

@@ -5,6 +5,7 @@
 #include "engine/ui/Template.h"
 #include "game/app/GameClock.h"
 #include "game/app/System.h"
+#include "game/entities/AppStateContext.h"
 #include "game/entities/CellStateTools.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GridEntityExt.h"
@@ -159,19 +160,36 @@ private:
 };
 SYSTEM(RenderCellStorageCapacitySystem)
 
-class RenderCellProducedResourceStorageSystem final : public GaugeSystem {
+/// The amounts in stock, unless the player wants to see none.
+class RenderCellProducedResourceStorageSystem final : public GaugeSystem,
+                                                      public IInitializeSystem,
+                                                      public ITearDownSystem {
 public:
     explicit RenderCellProducedResourceStorageSystem(Contexts& contexts)
-        : GaugeSystem(contexts, GameMatcher::AllOf(GameMatcher::ResourceTable, GameMatcher::ResourceProducer)) {}
+        : GaugeSystem(contexts, kStocks), contexts_(contexts) {}
+
+    void Initialize() override {
+        settings_ = contexts_.appState->GetGroup(AppStateMatcher::SystemSettings)->Listen(GroupEvent::Added, [this] {
+            for (GameEntity* cell : contexts_.game->GetGroup(kStocks)->GetEntities()) MarkDirty(*cell);
+        });
+    }
+    void TearDown() override { settings_ = {}; }
 
 private:
+    inline static const auto kStocks = GameMatcher::AllOf(GameMatcher::ResourceTable, GameMatcher::ResourceProducer);
+
     void Show(const GameEntity& cell, CellStateView& gauge) override {
+        AppStateContext& app = *contexts_.appState;
+        const bool isSwitchedOff = app.hasSystemSettings() && app.systemSettings().HideResourceStoredFloats;
         const bool holdsGoods =
-            cell.hasResourceProducer() && cell.hasResourceTable() &&
+            !isSwitchedOff && cell.hasResourceProducer() && cell.hasResourceTable() &&
             std::ranges::any_of(cell.resourceTable().Amount, [](const auto& entry) { return entry.V > 0; });
         const double amount = holdsGoods ? cell.resourceTable().Amount[EconomyUtils::GetProducedResource(cell)] : 0;
         if (amount >= 0) gauge.SetStoredResourceAmount(amount);
     }
+
+    Contexts& contexts_;
+    engine::Subscription settings_;
 };
 SYSTEM(RenderCellProducedResourceStorageSystem)
 

@@ -65,16 +65,20 @@ void CellStateView::SetStoredResourceAmount(double amount) { Change(production_.
 void CellStateView::SetHalt(Halt halt, ResourceType good) {
     static const engine::TextStyle style{
         .face = engine::FontFace::Black, .size = 24, .align = engine::TextAlign::Center, .wrap = false};
+    if (halt == halt_ && good == halting_) return;
+    const bool isNew = halt != halt_;
+    halt_ = halt;
+    halting_ = good;
+    Repaint();
     if (halt != Halt::None) {
         const std::string icon = good == ResourceType::Count ? "" : Res::ResTypeToRichText(good) + " ";
-        if (mark_.Set(icon + (halt == Halt::Full ? T("Label/Status/Full") : "!"), style)) Repaint();
+        mark_.Set(icon + (halt == Halt::Full ? T("Label/Status/Full") : "!"), style);
     }
-    if (halt == halt_) return;
-    halt_ = halt;
-    Repaint();
+    if (isNew) PopMark();
+}
+
+void CellStateView::PopMark() {
     engine::Tween::Kill(this);
-    markScale_ = 1;
-    if (halt == Halt::None) return;
     markScale_ = 0;
     engine::Tween::To(
         this, &CellStateView::markScale_, [](CellStateView& view, float scale) { view.markScale_ = scale; }, 1, 0.2f)
@@ -82,8 +86,10 @@ void CellStateView::SetHalt(Halt halt, ResourceType good) {
 }
 
 float CellStateView::AlphaFor(const engine::Camera& camera) const {
+    constexpr float kNear = 2.9f, kFar = 3.3f;
     if (halt_ != Halt::None) return 1;
-    return production_.isVisible || load_.isVisible ? MapSign::AlphaFor(camera) * NearnessTo(camera) : 0;
+    if (!production_.isVisible && !load_.isVisible) return 0;
+    return MapSign::AlphaFor(camera) * engine::Clamp01((kFar - DistanceFromMiddle(camera)) / (kFar - kNear));
 }
 
 engine::PaintPlace CellStateView::Place(const engine::Camera& camera) const {

@@ -70,12 +70,14 @@ private:
     void PaintProduction(engine::Painter& painter, float bottom);
     void PaintLoad(engine::Painter& painter, float bottom);
     void PaintMark(engine::Painter& painter);
+    void PopMark();
 
     EntityRef<GameEntity> cell_;
     bool maxLoadIsGood_ = false;
     Production production_;
     Load load_;
     Halt halt_ = Halt::None;
+    ResourceType halting_ = ResourceType::Count;
     engine::TextLayout amount_, mark_;
     std::vector<engine::PaintVertex> wheel_;
     engine::Vector2 wheelPlace_;

@@ -1,6 +1,7 @@
 #include "game/view/signs/MapSign.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/render/Camera.h"
 #include "engine/scene/SceneObject.h"
@@ -34,10 +35,9 @@ engine::PaintPlace MapSign::Place(const engine::Camera& camera) const {
     return place;
 }
 
-float MapSign::NearnessTo(const engine::Camera& camera) const {
-    constexpr float kNear = 2.9f, kFar = 3.3f;
-    const float distance = (Object().Position() - camera.LookedAt()).Length();
-    return engine::Clamp01((kFar - distance) / (kFar - kNear));
+float MapSign::DistanceFromMiddle(const engine::Camera& camera) const {
+    const engine::Vector3 way = Object().Position() - camera.LookedAt();
+    return std::hypot(way.x, way.z);
 }
 
 /// Panels announce themselves by the mode of the interface.

@@ -24,8 +24,8 @@ protected:
 
     float AlphaFor(const engine::Camera&) const override { return IsPanelOpen ? 0 : 1; }
     engine::PaintPlace Place(const engine::Camera& camera) const override;
-    /// 1 in the middle of the view, 0 beyond its surroundings.
-    float NearnessTo(const engine::Camera& camera) const;
+    /// On the ground, from what the camera looks at.
+    float DistanceFromMiddle(const engine::Camera& camera) const;
 };
 
 }  // namespace game

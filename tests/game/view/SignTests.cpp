@@ -1,4 +1,4 @@
-#include "game/app/GameClock.h"
+#include "engine/render/Renderer.h"
 #include "game/entities/CellStateTools.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/features/economy/EconomyUtils.h"
@@ -6,6 +6,7 @@
 #include "game/view/signs/CellLevelView.h"
 #include "game/view/signs/CellStateView.h"
 #include "game/view/signs/ResourceTransferView.h"
+#include "tests/Allocations.h"
 #include "tests/game/view/MapViewFixture.h"
 
 namespace game {
@@ -63,6 +64,13 @@ TEST_F(SignTests, AGaugeTellsOfTheCycleAndTheStock) {
     EXPECT_EQ(gauge->StorageFulness(), 0.5f);
     EXPECT_EQ(gauge->CurrentHalt(), Halt::None);
 
+    SystemSettings& settings = realm->contexts.appState->systemSettings();
+    settings.HideResourceStoredFloats = true;
+    realm->contexts.appState->ReplaceSystemSettings(settings);
+    Step();
+    settings.HideResourceStoredFloats = false;
+    EXPECT_EQ(gauge->StoredResourceAmount(), 0);
+
     cell.isPlayerOwned(false);
     Step();
     EXPECT_FALSE(GaugeOf(cell));
@@ -78,6 +86,14 @@ TEST_F(SignTests, BuildingsWithCartsTellHowBusyTheyAre) {
         const CellStateView* gauge = GaugeOf(Build(type));
         EXPECT_EQ(gauge && gauge->IngressLoadVisible(), tells) << NameOf(type);
     }
+}
+
+TEST_F(SignTests, SignsAtRestAskForNoMemory) {
+    Begin();
+    Build(BuildingType::Foodgatherer);
+    const auto prepare = [] { engine::Renderer::Prepares().Raise(); };
+    for (int i = 0; i < 3; ++i) prepare();
+    EXPECT_LE(CountAllocations(prepare), 0);
 }
 
 TEST_F(SignTests, GoodsFlyInOnePieceOrInTen) {
