@@ -85,7 +85,8 @@ void ClaimButtonView::ShowText() {
 
 float ClaimButtonView::AlphaFor(const engine::Camera& camera) const {
     constexpr float kFarthest = 4.5f;
-    if (kind_ == Kind::TooDear && (HideEtaAndPrice || DistanceFromMiddle(camera) > kFarthest)) return 0;
+    if (kind_ == Kind::TooDear && (HideEtaAndPrice || DistanceFromMiddle(camera, Object().Position()) > kFarthest))
+        return 0;
     return MapSign::AlphaFor(camera);
 }
 

@@ -89,7 +89,8 @@ float CellStateView::AlphaFor(const engine::Camera& camera) const {
     constexpr float kNear = 2.9f, kFar = 3.3f;
     if (halt_ != Halt::None) return 1;
     if (!production_.isVisible && !load_.isVisible) return 0;
-    return MapSign::AlphaFor(camera) * engine::Clamp01((kFar - DistanceFromMiddle(camera)) / (kFar - kNear));
+    return MapSign::AlphaFor(camera) *
+           engine::Clamp01((kFar - DistanceFromMiddle(camera, Object().Position())) / (kFar - kNear));
 }
 
 engine::PaintPlace CellStateView::Place(const engine::Camera& camera) const {

@@ -35,8 +35,8 @@ engine::PaintPlace MapSign::Place(const engine::Camera& camera) const {
     return place;
 }
 
-float MapSign::DistanceFromMiddle(const engine::Camera& camera) const {
-    const engine::Vector3 way = Object().Position() - camera.LookedAt();
+float MapSign::DistanceFromMiddle(const engine::Camera& camera, engine::Vector3 place) {
+    const engine::Vector3 way = place - camera.LookedAt();
     return std::hypot(way.x, way.z);
 }
 

@@ -19,13 +19,14 @@ public:
     /// From this height on the camera sees so many buildings that most signs would be in the way.
     static bool IsFarAway(const engine::Camera& camera);
 
+    /// How far on the ground a place is from what the camera looks at.
+    static float DistanceFromMiddle(const engine::Camera& camera, engine::Vector3 place);
+
 protected:
     MapSign() : PaintedGraphic(2) {}
 
     float AlphaFor(const engine::Camera&) const override { return IsPanelOpen ? 0 : 1; }
     engine::PaintPlace Place(const engine::Camera& camera) const override;
-    /// On the ground, from what the camera looks at.
-    float DistanceFromMiddle(const engine::Camera& camera) const;
 };
 
 }  // namespace game

@@ -125,8 +125,16 @@ private:
     bool IsSeen(const ResourceStoredEvent& event) const {
         const GameEntity* cell = GridEntityExt::GetGridEntitySafe(*contexts_.game, event.Position);
         if (!cell || cell->isHidden() || !(cell->isGlobalResourceProvider() || event.ForceShow)) return false;
+        if (event.ForceShow && !IsNearMiddle(event.Position)) return false;
         const ViewModelEntity* model = ViewModelTools::GetViewModel(*cell);
         return model && model->isVisible();
+    }
+
+    /// After a time away all buildings get something at once, which would cover the whole map.
+    bool IsNearMiddle(HexCoord place) const {
+        constexpr float kNear = 2.9f;
+        const engine::Camera* camera = engine::Camera::Main();
+        return camera && MapSign::DistanceFromMiddle(*camera, GridExt::GetWorldPosition(place, contexts_)) < kNear;
     }
 
     Contexts& contexts_;
