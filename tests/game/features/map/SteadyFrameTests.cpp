@@ -1,4 +1,5 @@
 #include "game/entities/GameEventsContext.h"
+#include "game/features/boosts/BoostActivation.h"
 #include "game/features/economy/EconomyUtils.h"
 #include "game/lib/Spiral.h"
 #include "tests/Allocations.h"
@@ -7,13 +8,18 @@
 namespace game {
 namespace {
 
-/// Buildings work, a construction is paid little by little, and the game asks for no more memory.
+/// Buildings work with as many boosts as can run, a construction is paid little by little, and the game asks for no
+/// more memory.
 TEST(SteadyFrame, AllocatesNothing) {
     Realm realm;
+    realm.Castle().ReplaceLevel(20);
     for (const HexCoord place : GridExt::Spiral(4).subspan(1)) {
         realm.Shape(place, TerrainType::Grassland);
-        realm.contexts.gameEvents->CreateEntity()->AddBuildEvent(BuildingType::Foodgatherer, place, 1, true);
+        realm.contexts.gameEvents->CreateEntity()->AddBuildEvent(BuildingType::Foodgatherer, place, 5, true);
     }
+    realm.Play(1);
+    for (GameEntity* boost : realm.contexts.game->GetGroup(GameMatcher::FsmData)->GetEntities())
+        if (boost->hasBoostId()) BoostActivation::Request(realm.contexts, *boost);
     realm.Play(1);
     for (const GameEntity* cell : realm.contexts.game->GetGroup(GameMatcher::ResourceLimitTable)->GetEntities())
         cell->resourceLimitTable().Max.SetResource(EconomyUtils::GetProducedResource(*cell), 1e30);
@@ -26,6 +32,7 @@ TEST(SteadyFrame, AllocatesNothing) {
         }
     };
     play(67);  // the economy is solved every 16 seconds, on a thread that may ask for memory
+    EXPECT_GT(realm.contexts.game->GetGroup(GameMatcher::BoostActive)->count(), 5);
     const double before = realm.Cell({2, 0}).resourceTable().Amount.Sum();
     const int64_t allocations = CountAllocations([&] { play(10); });
     EXPECT_GT(realm.Cell({2, 0}).resourceTable().Amount.Sum(), before);
