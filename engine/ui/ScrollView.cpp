@@ -6,6 +6,7 @@
 #include "engine/scene/SceneObject.h"
 #include "engine/time/Clock.h"
 #include "engine/ui/Canvas.h"
+#include "engine/ui/CanvasWalk.h"
 #include "engine/ui/Registered.h"
 
 namespace engine {
@@ -22,11 +23,18 @@ float ShareLeft(float seconds, float time) { return std::exp(-seconds / time); }
 
 }  // namespace
 
+void ScrollView::Join(CanvasWalk& walk) { walk.Add(*this, nullptr); }
+
 void ScrollView::OnEnabled() {
+    CanvasPart::OnEnabled();
     velocity_ = {};
     dragged_ = false;
     stale_ = true;
     Enter(Transform());
+}
+void ScrollView::OnDisabled() {
+    Leave(Transform());
+    CanvasPart::OnDisabled();
 }
 
 Extent ScrollView::Measure(Axis axis, float) const {

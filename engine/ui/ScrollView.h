@@ -1,12 +1,18 @@
 #pragma once
+#include "engine/ui/Graphic.h"
 #include "engine/ui/Layout.h"
 #include "engine/ui/PointerEvents.h"
 
 namespace engine {
 
 /// Shows a part of the child called "content", which is dragged, thrown and moved with the wheel. The normalised
-/// position runs from 0 at the left and the bottom to 1 at the right and the top.
-class ScrollView final : public View, public Arranger, public DragListener, public WheelListener, public SizeListener {
+/// position runs from 0 at the left and the bottom to 1 at the right and the top. It can be taken hold of anywhere, also
+/// where its content is empty.
+class ScrollView final : public CanvasPart,
+                         public Arranger,
+                         public DragListener,
+                         public WheelListener,
+                         public SizeListener {
 public:
     RectTransform* Content() const { return content_; }
 
@@ -35,8 +41,9 @@ public:
     void Arrange(Axis axis) override;
     bool Places(const RectTransform& child) const override { return &child == content_.Get(); }
 
+    bool TakesTouches() const override { return true; }
     void OnEnabled() override;
-    void OnDisabled() override { Leave(Transform()); }
+    void OnDisabled() override;
     void OnLateFrame() override;
     void OnSizeChanged() override { stale_ = true; }
     bool TakesDrag(Vector2 way) const override;
@@ -46,6 +53,7 @@ public:
     bool OnWheel(Vector2 notches) override;
 
 private:
+    void Join(CanvasWalk& walk) override;
     Vector2 HiddenSize() const;
     /// How far the content is beyond its end.
     Vector2 Overshoot() const;

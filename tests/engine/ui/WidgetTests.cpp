@@ -134,6 +134,8 @@ Test: Area w=400 h=500
     Play("drag 360 450 300 450 0.2\nwait 1");
     EXPECT_EQ(list->VerticalPosition(), 1);
     EXPECT_GT(cards->NormalizedPosition().x, 0);
+    Play("drag 360 700 360 650 0.2\nwait 1");
+    EXPECT_LT(list->VerticalPosition(), 1) << "where nothing stands, too";
 }
 
 TEST_F(WidgetTest, AListScrollsByDraggingAndByItsPosition) {
