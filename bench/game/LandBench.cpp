@@ -53,7 +53,7 @@ void Open(benchmark::State& state, const char* name, bool isOwned) {
     canvas->Add<engine::Canvas>();
     UiViewBehaviour* view = *name ? engine::Template::Instantiate<UiViewBehaviour>(name, canvas) : nullptr;
     if (view) view->Object().SetActive(false);
-    for (auto _ : state) {
+    const auto open = [&] {
         if (view) {
             if (auto* panel = dynamic_cast<ShowsCell*>(view)) panel->SetData(*land.selected);
             view->OnPreShow();
@@ -61,7 +61,8 @@ void Open(benchmark::State& state, const char* name, bool isOwned) {
             view->OnPostShow();
         }
         engine::RunFrame();
-        state.PauseTiming();
+    };
+    const auto close = [&] {
         if (view) {
             view->OnPreHide();
             view->Object().SetActive(false);
@@ -69,6 +70,13 @@ void Open(benchmark::State& state, const char* name, bool isOwned) {
         }
         land->PlayFrames(1);
         engine::RunFrame();
+    };
+    open();  // reads fonts and pictures
+    close();
+    for (auto _ : state) {
+        open();
+        state.PauseTiming();
+        close();
         state.ResumeTiming();
     }
 }

@@ -5,6 +5,7 @@
 #include "game/entities/GameContext.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/GridEntityExt.h"
+#include "game/entities/InputContext.h"
 #include "game/features/villages/VillageTools.h"
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/TerrainTypeTools.h"
@@ -20,17 +21,18 @@ class EmptyLandView final : public UiViewBehaviour {
 public:
     void OnPreShow() override {
         UiViewBehaviour::OnPreShow();
-        ViewModelContext& models = *Contexts::sharedInstance().viewModel;
+        Contexts& contexts = Contexts::sharedInstance();
+        ViewModelContext& models = *contexts.viewModel;
         models.isGlobalBuildInfoRequired(true);
-        offers = models.GetGroup(ViewModelMatcher::GlobalBuildInfo)->Listen(GroupEvent::AddedOrRemoved, [this] {
-            isDirty = true;
-        });
+        const auto mark = [this] { isDirty = true; };
+        listening = {models.GetGroup(ViewModelMatcher::GlobalBuildInfo)->Listen(GroupEvent::AddedOrRemoved, mark),
+                     contexts.input->GetGroup(InputMatcher::IsBuildCommandExecutable)->Listen(GroupEvent::Added, mark)};
         models.ReplaceGameUiMode(GameUiMode_Mode::Upgrade);
         isDirty = true;
     }
     void OnPostHide() override {
         UiViewBehaviour::OnPostHide();
-        offers.End();
+        listening = {};
         ViewModelContext& models = *Contexts::sharedInstance().viewModel;
         models.isGlobalBuildInfoRequired(false);
         models.ReplaceGameUiMode(GameUiMode_Mode::Normal);
@@ -97,7 +99,7 @@ private:
     Ref<Picture> icon{this, "header/icon"};
     Ref<SceneObject> village{this, "village"}, claimSign{this, "village/claim"}, moveSign{this, "village/move"};
     engine::Rows<GlobalBuildListElement> last{this, "row"};
-    engine::Subscription offers;
+    std::array<engine::Subscription, 2> listening;
     bool isDirty = false;
 };
 const engine::Registered<EmptyLandView, UiViewBehaviour> kEmptyLandView{"EmptyLandView"};

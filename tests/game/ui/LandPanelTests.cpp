@@ -132,6 +132,23 @@ TEST_F(LandPanels, OnlyAnAnswerReplacesABuilding) {
     EXPECT_TRUE(cell.hasConstruction());
 }
 
+TEST_F(LandPanels, AClaimedShrineIsSeenBeforeItsPopup) {
+    for (GameEntity* cell : realm->contexts.game->GetGroup(GameMatcher::ClaimLandEffect)->GetEntities())
+        ui->ShowClaimLandEffectPopupView(*cell);
+    const SceneObject& popup = ui->ClaimLandEffectPopupView->Object();
+    for (int i = 0; i < 85; ++i) RunFrame(1.0 / 60);
+    EXPECT_EQ(popup.LocalScale().x, 0);
+    for (int i = 0; i < 10; ++i) RunFrame(1.0 / 60);
+    EXPECT_EQ(popup.LocalScale().x, 1);
+
+    auto* ok = Below(popup, "ok")->Get<Button>();
+    for (int left = realm->contexts.game->GetGroup(GameMatcher::ClaimLandEffect)->count(); left > 0; --left) {
+        EXPECT_EQ(ui->CurrentView(), ui->ClaimLandEffectPopupView.Get());
+        ok->OnSubmit();
+    }
+    EXPECT_EQ(ui->CurrentView(), nullptr);
+}
+
 TEST_F(LandPanels, FitIntoAnyWindow) {
     const GameEntity& bare = Owned(BuildingType::Settlement);
     const GameEntity& wild = Find([](const GameEntity& cell) { return GridEntityExt::IsUnlockable(cell); });
