@@ -3,6 +3,8 @@
 #include "engine/scene/Scenes.h"
 #include "game/app/GameScenes.h"
 #include "game/devtools/Kingdom.h"
+#include "game/lib/EnumNames.h"
+#include "game/lib/Enums.h"
 #include "game/ui/UiController.h"
 
 namespace {
@@ -29,6 +31,7 @@ void Start() {
 }
 
 bool Show(std::string_view view) {
+    if (const auto kind = game::ParseEnum<game::BuildingType>(view)) return game::Kingdom::Select(*kind);
     game::UiController* ui = engine::Scenes::FindFirst<game::UiController>();
     return ui && ui->ShowByName(view);
 }

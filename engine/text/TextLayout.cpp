@@ -6,6 +6,8 @@
 namespace engine {
 namespace {
 
+constexpr float kTolerance = 0.04f;  // less than what a line may be too long before it is shortened
+
 /// How much of the free room lies before the text.
 float Share(TextAlign align) { return align == TextAlign::Left ? 0 : align == TextAlign::Center ? 0.5f : 1; }
 float Share(TextAnchor anchor) { return anchor == TextAnchor::Top ? 0 : anchor == TextAnchor::Middle ? 0.5f : 1; }
@@ -42,7 +44,7 @@ void TextLayout::ChooseSize(Vector2 box) {
     const auto fits = [&](float size) {
         limits_.size = size;
         lines_.Break(pieces_, limits_);
-        return lines_.Size().x <= box.x + 0.1f && lines_.Size().y <= box.y + 0.1f && !lines_.BrokeWord();
+        return lines_.Size().x <= box.x + kTolerance && lines_.Size().y <= box.y + kTolerance && !lines_.BrokeWord();
     };
     if (fits(style_.size) || style_.minSize <= 0 || style_.minSize >= style_.size) return;
     int tooLarge = static_cast<int>(std::ceil((style_.size - style_.minSize) * 2));

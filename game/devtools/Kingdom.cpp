@@ -4,15 +4,18 @@
 
 #include "game/content/BalanceTools.h"
 #include "game/devtools/KingdomPlan.h"
+#include "game/entities/AppStateContext.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/GridEntityExt.h"
+#include "game/entities/InputContext.h"
 #include "game/features/economy/BuildingPrices.h"
 #include "game/features/map/GameRules.h"
 #include "game/features/research/TechStateTools.h"
+#include "game/lib/BuildingTypeTools.h"
 #include "game/lib/GridExt.h"
 
 namespace game {
@@ -80,6 +83,17 @@ void Kingdom::Found(Contexts& contexts, int tiles) {
     GameEntity& home = *GridEntityExt::GetCastleCell(game);
     home.resourceTable().Amount.AddResources(Stocks(plan));
     home.ReplaceResourceTable(home.resourceTable());
+}
+
+bool Kingdom::Select(BuildingType kind) {
+    Contexts& contexts = Contexts::sharedInstance();
+    if (contexts.appState->isLoading()) return false;
+    for (const GameEntity* cell : GameContextExt::GetTotalLandGroup(*contexts.game)->GetEntities()) {
+        if (BuildingTypeTools::RemapBuildingVariants(cell->building().Data) != kind) continue;
+        contexts.input->ReplaceSelectedGridCell(GridEntityExt::GetCellPosition(*cell));
+        return true;
+    }
+    return false;
 }
 
 Kingdom::Wish& Kingdom::Wanted() {

@@ -1,4 +1,5 @@
 #pragma once
+#include "game/lib/Enums.h"
 
 namespace game {
 
@@ -13,6 +14,10 @@ namespace Kingdom {
 /// Lets the castle of a new world own `tiles` tiles, or as many as it can reach. They stand after the next frame of the
 /// systems.
 void Found(Contexts& contexts, int tiles);
+
+/// Selects the oldest building of that kind in the running game, which opens its panel. Answers false as long as there
+/// is none.
+bool Select(BuildingType kind);
 
 /// What the player asked for on the command line; below 0 for nothing.
 struct Wish {

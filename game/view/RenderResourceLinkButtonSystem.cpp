@@ -10,16 +10,19 @@
 #include "game/entities/InputContext.h"
 #include "game/entities/RenderContext.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/ui/UiController.h"
 
 namespace game {
 
-/// Stands over a building. A tap on it is a tap on the building's cell.
+/// Stands over a building. A tap on it leaves the links for the building's own panel.
 class ResourceLinkButtonView final : public engine::View {
 public:
     void SetData(HexCoord cellPos) { cellPos_ = cellPos; }
     void OnCreated() override {
-        Listen(button_->Clicked(),
-               [this] { Contexts::sharedInstance().input->CreateEntity()->AddGridTouchInput(cellPos_); });
+        Listen(button_->Clicked(), [this] {
+            if (UiController* ui = UiController::Instance()) ui->HideCurrent();
+            Contexts::sharedInstance().input->CreateEntity()->AddGridTouchInput(cellPos_);
+        });
     }
 
 private:
@@ -28,7 +31,7 @@ private:
 };
 const engine::Registered<ResourceLinkButtonView> kResourceLinkButtonView{"ResourceLinkButtonView"};
 
-/// A button over each building that the selected one could send its goods to.
+/// A button over each building that exchanges goods with the selected one.
 class RenderResourceLinkButtonSystem : public ReactiveSystem<ViewModelEntity>,
                                        public IInitializeSystem,
                                        public ITearDownSystem {

@@ -16,7 +16,7 @@
 namespace game {
 
 /// Knows for the selected cell which buildings could be placed or upgraded now. Many changes in a frame are answered by
-/// one look in the next.
+/// one look in the next; another selection is answered at once, for its panel.
 class UpdateConstructionCommandExecutableSystem : public IExecuteSystem,
                                                   public IInitializeSystem,
                                                   public ITearDownSystem {
@@ -44,7 +44,7 @@ private:
     static constexpr int kThisFrame = 1, kNextFrame = 2;
 
     void MarkDirty(int when) {
-        if (dirty_ <= 0) dirty_ = when;
+        dirty_ = dirty_ > 0 ? std::min(dirty_, when) : when;
     }
 
     void Listen() {
@@ -57,7 +57,9 @@ private:
         }
         const auto soon = [this](auto&&...) { MarkDirty(kNextFrame); };
         InputContext& input = *contexts_.input;
-        listening_.push_back(input.GetGroup(InputMatcher::SelectedGridCell)->Listen(GroupEvent::AddedOrRemoved, soon));
+        listening_.push_back(input.GetGroup(InputMatcher::SelectedGridCell)->Listen(GroupEvent::AddedOrRemoved, [this] {
+            MarkDirty(kThisFrame);
+        }));
         listening_.push_back(input.GetGroup(InputMatcher::SelectedUpgradeAmount)->OnEntityUpdated.Subscribe(soon));
         ViewModelContext& viewModel = *contexts_.viewModel;
         listening_.push_back(

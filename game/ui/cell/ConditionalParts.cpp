@@ -23,6 +23,18 @@ private:
 const engine::Registered<SelectedCellRareResourceIndicatorView> kSelectedCellRareResourceIndicatorView{
     "SelectedCellRareResourceIndicatorView"};
 
+/// The way to put another building in the place of this one. A village centre stays, and so does the castle.
+class SelectedCellConditionalBuildButtonView final : public SelectedCellView {
+private:
+    void Show(GameEntity* cell) override {
+        buildButton_->Object().SetActive(cell && GridEntityExt::GetBuildingType(cell) != BuildingType::VillageCenter);
+        buildButton_->SetInteractable(!GridEntityExt::IsCastle(cell));
+    }
+    engine::Ref<engine::Button> buildButton_{this, "build"};
+};
+const engine::Registered<SelectedCellConditionalBuildButtonView> kSelectedCellConditionalBuildButtonView{
+    "SelectedCellConditionalBuildButtonView"};
+
 /// Explains the player's own village centres: "helpButton" is there only for them, and opens "help".
 class SelectedCellConditionalHelpView final : public SelectedCellView {
 public:

@@ -77,8 +77,10 @@ private:
     }
 
     void ShowStock(const GameEntity& cell) {
-        const double stock = LargestAmount(cell.resourceTable().Amount);
-        const double room = LargestAmount(cell.resourceLimitTable().Max);
+        // A converter stores what it uses up as well.
+        const ResourceType product = EconomyUtils::GetProducedResource(cell);
+        const double stock = std::max(cell.resourceTable().Amount[product], 0.0);
+        const double room = cell.resourceLimitTable().Max[product];
         const bool isFull = stock == room;
         cycleButton_->SetInteractable(!isFull);
         storageButton_->SetInteractable(stock > 0);

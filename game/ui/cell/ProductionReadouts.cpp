@@ -29,14 +29,15 @@ std::string PerSecond(double amount) { return NumberExt::ToIdleNum(amount) + T("
 
 }  // namespace
 
-/// What a producer makes each second, or with each cycle as long as the player starts them by hand. A converter that is
-/// held back tells what it makes above what it could.
+/// What a producer makes each second, or with each cycle as long as the player starts them by hand; the words above the
+/// number tell which. A converter that is held back tells what it makes above what it could.
 class SelectedCellProductionPerCycleView final : public SelectedCellEconomyView {
 public:
     bool showResourceIcon = false;  // in the text as well
 
 private:
     void Show(GameEntity* cell) override {
+        pretext_->SetText(T(cell && cell->isResourceProducerAutoStart() ? "Panel/Producing" : "Panel/Produce"));
         text_->SetText("");
         if (!cell || !cell->hasBuilding() || !cell->hasLevel() || !cell->hasResourceProducer()) return;
         for (const ResourceList::Rse& product : cell->resourceProducer().AmountPerSecond) {
@@ -64,7 +65,7 @@ private:
         return made + PerSecond(node->MaxProduction);
     }
 
-    engine::Ref<engine::Label> text_{this, "output/text"};
+    engine::Ref<engine::Label> pretext_{this, "output/made/pretext"}, text_{this, "output/made/text"};
     engine::Ref<engine::Picture> good_{this, "output/good"};
 };
 const engine::Registered<SelectedCellProductionPerCycleView> kSelectedCellProductionPerCycleView{

@@ -85,6 +85,35 @@ private:
 const engine::Registered<SelectedCellIncomingResourceCollectorView> kSelectedCellIncomingResourceCollectorView{
     "SelectedCellIncomingResourceCollectorView"};
 
+/// How many carts are on their way to the selected building.
+class SelectedCellIncomingCartsView final : public SelectedCellView {
+public:
+    void OnEnabled() override {
+        SelectedCellView::OnEnabled();
+        carts_ = Contexts::sharedInstance()
+                     .resourceCollectors->GetGroup(ResourceCollectorsMatcher::IncomingResourceCollectors)
+                     ->Listen(GroupEvent::Added, [this] { ShowSoon(); });
+    }
+    void OnDisabled() override {
+        carts_.End();
+        SelectedCellView::OnDisabled();
+    }
+
+private:
+    void Show(GameEntity* cell) override {
+        ResourceCollectorsContext& collectors = *Contexts::sharedInstance().resourceCollectors;
+        const int count = cell && collectors.hasIncomingResourceCollectors()
+                              ? collectors.incomingResourceCollectors().IncomingScheduled.ValueOr(
+                                    GridEntityExt::GetCellPosition(*cell), 0)
+                              : 0;
+        text_->SetText(count > 0 ? "x" + std::to_string(count) : "");
+    }
+
+    engine::Ref<engine::Label> text_{this};
+    engine::Subscription carts_;
+};
+const engine::Registered<SelectedCellIncomingCartsView> kSelectedCellIncomingCartsView{"SelectedCellIncomingCartsView"};
+
 /// The most that the building's carts carry, or that fits over a bridge. Boosts of the whole realm change it unseen, so
 /// it looks each second.
 class SelectedCellProvidedResourceCollectorCapacityView final : public SelectedCellView {
@@ -171,6 +200,9 @@ private:
             collectors.resourceTransportCommitment().IngressLoad.Find(GridEntityExt::GetCellPosition(*cell));
         const float load = state ? state->LoadwithoutBacklog : 0;
         scrollbar_->SetSize(std::min(1.0f, load), load);
+        engine::TextStyle style = text_->Style();
+        style.wrap = load == 0;  // numbers rather shrink
+        text_->SetStyle(style);
         if (load == 0) {
             text_->SetText("<size=-8>" + T("Label/WaitingForWork"));
         } else if (load > 1) {
@@ -257,7 +289,6 @@ private:
                         T("Label/PerSecond") + "\n";
             }
         }
-        text_->Object().SetActive(isConnector);
         text_->SetText(text);
     }
 
@@ -265,5 +296,20 @@ private:
 };
 const engine::Registered<SelectedCellTransportedResourcesTextView> kSelectedCellTransportedResourcesTextView{
     "SelectedCellTransportedResourcesTextView"};
+
+/// Carts load at a store; over a bridge or through a tunnel they only pass.
+class SelectedCellBuildInfoTransportOverviewSwitcher final : public SelectedCellView {
+private:
+    void Show(GameEntity* cell) override {
+        if (!cell || !cell->hasBuilding()) return;
+        const bool isConnector = GridEntityExt::IsLandConnector(*cell);
+        collector_->SetActive(!isConnector);
+        connector_->SetActive(isConnector);
+    }
+
+    engine::Ref<engine::SceneObject> collector_{this, "visitors"}, connector_{this, "passing"};
+};
+const engine::Registered<SelectedCellBuildInfoTransportOverviewSwitcher> kTransportOverviewSwitcher{
+    "SelectedCellBuildInfoTransportOverviewSwitcher"};
 
 }  // namespace game

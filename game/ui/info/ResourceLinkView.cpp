@@ -4,7 +4,7 @@
 
 namespace game {
 
-/// While it is shown the map is there to link buildings.
+/// While it is shown the map tells with whom the selected building exchanges goods.
 class ResourceLinkView final : public UiViewBehaviour {
 public:
     void OnPreShow() override {

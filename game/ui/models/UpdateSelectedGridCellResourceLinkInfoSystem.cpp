@@ -4,11 +4,12 @@
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/features/transport/TransportRoutes.h"
 #include "game/ui/models/UpdatingSystem.h"
 
 namespace game {
 
-/// To which buildings the selected one could send its goods: known only while the player links buildings.
+/// Who brings goods to the selected building, and who fetches them there: known only while the player asks for it.
 class UpdateSelectedGridCellResourceLinkInfoSystem : public UpdatingSystem {
 public:
     explicit UpdateSelectedGridCellResourceLinkInfoSystem(Contexts& contexts) : contexts_(contexts) {}
@@ -28,9 +29,12 @@ private:
 
     void Update() override {
         OrderedSet<EntityRef<GameEntity>> targets;
-        if (const GameEntity* const selected = GridEntityExt::GetSelectedCellEntity(contexts_)) {
-            for (GameEntity* building : contexts_.game->GetGroup(GameMatcher::Building)->GetEntities()) {
-                if (building != selected) targets.insert(building);
+        if (GameEntity* const selected = GridEntityExt::GetSelectedCellEntity(contexts_)) {
+            for (const TransportRoute& route : FindTransportRoutes(contexts_, *selected)) {
+                for (const HexCoord end : {route.Source, route.Dest}) {
+                    GameEntity* building = GridEntityExt::GetGridEntitySafe(*contexts_.game, end);
+                    if (building && building != selected) targets.insert(building);
+                }
             }
         }
         contexts_.viewModel->ReplaceSelectedGridCellResourceLinkInfo(std::move(targets));

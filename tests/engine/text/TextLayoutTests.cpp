@@ -88,6 +88,12 @@ TEST(TextLayoutTests, TakesTheLargestSizeThatFits) {
     layout.Set("11111 11111", {.size = 40, .minSize = 10});
     EXPECT_EQ(sizeIn({116, 100}), 40);  // on two lines
     EXPECT_EQ(sizeIn({58, 100}), 20);   // sooner smaller than with a broken word
+
+    layout.Set("1111111111", {.size = 40, .minSize = 10, .wrap = false, .ellipsis = true});
+    for (float width = 100; width < 120; width += 0.03f) {
+        layout.Fit({width, 100});
+        EXPECT_EQ(layout.Glyphs().size(), 10) << "sooner smaller than shortened, at " << width;
+    }
 }
 
 TEST(TextLayoutTests, PlacesLinesAsStyleAndTagsSay) {

@@ -10,8 +10,8 @@
 
 namespace engine {
 
-/// What a player could not reach or read in a view: buttons outside of the window that no list brings in, and texts
-/// that run out of their place or out of the box that they stand on.
+/// What a player could not reach or read in a view: buttons outside of the window that no list brings in, what reaches
+/// out of its list at a side, and texts that run out of their place or out of the box that they stand on.
 inline std::vector<std::string> Misplaced(const SceneObject& view) {
     constexpr float kTolerance = 2.5f;  // pixels
     struct Area {
@@ -31,15 +31,28 @@ inline std::vector<std::string> Misplaced(const SceneObject& view) {
             if (above->Get<ScrollView>()) return true;
         return false;
     };
+    /// Whether a list that only scrolls up and down cuts the object off at a side.
+    const auto isCutOff = [&](const RectTransform& rect) {
+        for (const SceneObject* above = rect.Object().Parent(); above; above = above->Parent()) {
+            const auto* list = above->Get<ScrollView>();
+            if (!list) continue;
+            const Area place = areaOf(*above->Get<RectTransform>()), own = areaOf(rect);
+            return !list->ScrollsHorizontally() &&
+                   (own.left < place.left - kTolerance || own.right > place.right + kTolerance);
+        }
+        return false;
+    };
     const Area window{0, 0, static_cast<float>(Window::Main().Width()), static_cast<float>(Window::Main().Height())};
 
     std::vector<std::string> found;
     view.ForEachInChildren<Selectable>([&](const Selectable& one) {
         if (!window.Holds(areaOf(one.Transform())) && !scrolls(one.Object(), nullptr))
             found.push_back(one.Object().Path() + " is outside of the window");
+        if (isCutOff(one.Transform())) found.push_back(one.Object().Path() + " reaches out of its list");
     });
     view.ForEachInChildren<Label>([&](Label& label) {
         if (label.Text().empty()) return;
+        if (isCutOff(label.Transform())) found.push_back(label.Object().Path() + " reaches out of its list");
         const Vector2 text = label.TextSize(), room = label.Transform().Size();
         if (text.x > room.x + kTolerance || text.y > room.y + kTolerance)
             found.push_back(label.Object().Path() + ": \"" + label.Text() + "\" runs out of its place");

@@ -91,7 +91,7 @@ TEST_F(BuildingPanel, ShowsEachKindOfBuilding) {
          {Farm, Bakery, FoodStore, Castle, University, Academy, VillageCenter, Bridge, Tunnel, TradingPost}) {
         Select(Of(type));
         for (int i = 0; i < 20 && type == Farm; ++i) RunFrame();  // it comes up
-        for (const auto& [width, height] : {std::pair{720, 1280}, {1280, 720}, {540, 1200}}) {
+        for (const auto& [width, height] : {std::pair{720, 1280}, {1600, 900}, {480, 800}}) {
             Window::Main().Resize(width, height);
             for (int i = 0; i < 4; ++i) RunFrame();
             EXPECT_THAT(Misplaced(Panel()), testing::ElementsAre()) << NameOf(type) << " at " << width;
@@ -129,6 +129,19 @@ TEST_F(BuildingPanel, KeepsItsPromises) {
                                                                           : BalanceTools::ResourceCollectorCapacity;
             EXPECT_DOUBLE_EQ(capacityOf(cell, type, level, &realm->contexts), capacity) << NameOf(type);
         }
+    }
+}
+
+TEST_F(BuildingPanel, ShowsAnotherBuildingInTheNextFrame) {
+    for (const BuildingType type : {Farm, FoodStore, Bakery}) {
+        const GameEntity& cell = Of(type);
+        if (type == Farm) Select(cell);
+        realm->contexts.input->ReplaceSelectedGridCell(GridEntityExt::GetCellPosition(cell));
+        realm->PlayFrames(1);
+        RunFrame();
+        EXPECT_EQ(Panel().Find("header/Column/title")->Get<Label>()->Text(), BuildingTypeTools::GetName(type));
+        EXPECT_EQ(Info().Type, type);
+        EXPECT_TRUE(UpgradeButton().IsInteractable()) << NameOf(type);
     }
 }
 

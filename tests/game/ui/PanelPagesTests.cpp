@@ -9,7 +9,8 @@
 #include "game/entities/ResourceCollectorsContext.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/features/boosts/BoostFactors.h"
-#include "game/features/economy/network/EconomyNetwork.h"
+#include "game/features/economy/EconomyUtils.h"
+#include "game/features/economy/network/EconomyResult.h"
 #include "game/lib/NumberExt.h"
 #include "game/ui/UiViewBehaviour.h"
 #include "game/ui/cell/BuildingStats.h"
@@ -91,6 +92,11 @@ protected:
         return buildings;
     }
 
+    GameEntity& Of(BuildingType type) {
+        const auto buildings = Buildings();
+        return **std::ranges::find_if(buildings, [&](GameEntity* cell) { return cell->building().Data == type; });
+    }
+
     std::unique_ptr<Realm> realm;
     Contexts* contexts = nullptr;
     SceneObject* panel = nullptr;
@@ -104,7 +110,7 @@ TEST_F(PanelPages, FitIntoAnyWindow) {
     for (const GameEntity* building : Buildings()) {
         using enum BuildingType;
         const BuildingType type = building->building().Data;
-        if (!folder && type != Bakery && type != VillageCenter) continue;
+        if (type != Bakery && type != FoodStore && type != VillageCenter) continue;
         Select(*building);
         for (int page = 0; page < pages->Object().ChildCount(); ++page) {
             if (!panel->Find("body/content/tabs")->Child(page)->IsActiveSelf()) continue;
@@ -113,7 +119,7 @@ TEST_F(PanelPages, FitIntoAnyWindow) {
             }
             pages->Show(page);
             Wait();
-            for (const auto& [width, height] : {std::pair(1280, 720), std::pair(540, 1200), std::pair(720, 1280)}) {
+            for (const auto& [width, height] : {std::pair(1600, 900), std::pair(480, 800), std::pair(720, 1280)}) {
                 Window::Main().Resize(width, height);
                 for (int i = 0; i < 3; ++i) engine::RunFrame();
                 const std::string name = ToString(type) + "-" + std::to_string(page) + "-" + std::to_string(width);
@@ -145,6 +151,43 @@ TEST_F(PanelPages, TellWhatTheEconomySays) {
                     StartsWith(std::to_string(links) + " assigned"));
     }
     EXPECT_GT(producers, 5);
+}
+
+/// What is missing of a price comes in at the rates that the counters show, and not sooner.
+TEST_F(PanelPages, TellWhenAnUpgradeCanBePaid) {
+    contexts->viewModel->isSelectedGridCellBuildInfoRequired(true);
+    contexts->viewModel->ReplaceGameUiMode(GameUiMode_Mode::Upgrade);
+    ResourceList rates;
+    rates.CopyFrom(contexts->resourceCollectors->totalTransportByType().Current);
+    ResourceTools::SummarizeVirtualInPlace(rates);
+    const auto stockAfter = [&](double seconds) {
+        for (GameEntity* store : contexts->game->GetGroup(GameMatcher::GlobalResourceProvider)->GetEntities()) {
+            store->resourceTable().Amount.Clear();
+            if (GridEntityExt::IsCastle(store)) {
+                for (const auto& [type, rate] : rates) store->resourceTable().Amount.SetResource(type, rate * seconds);
+            }
+            store->ReplaceResourceTable(store->resourceTable());
+        }
+    };
+    int promises = 0;
+    for (const GameEntity* building : Buildings()) {
+        stockAfter(0);
+        contexts->input->ReplaceSelectedGridCell(GridEntityExt::GetCellPosition(*building));
+        realm->PlayFrames(3);
+        const ViewModelEntity* model =
+            contexts->viewModel->GetGroup(ViewModelMatcher::SelectedGridCellBuildInfo)->GetSingleEntity();
+        ASSERT_TRUE(model) << ToString(building->building().Data);
+        const SelectedGridCellBuildInfo& info = model->selectedGridCellBuildInfo();
+        if (!(info.Eta > 0)) continue;
+        ++promises;
+        const ResourceList cost = info.BuildCost.Copy();
+        const double seconds = info.Eta;
+        stockAfter(seconds * 0.99);
+        EXPECT_FALSE(EconomyUtils::CanPayFromGlobal(*contexts->game, cost)) << ToString(info.Type);
+        stockAfter(seconds * 1.0001);
+        EXPECT_TRUE(EconomyUtils::CanPayFromGlobal(*contexts->game, cost)) << ToString(info.Type);
+    }
+    EXPECT_GT(promises, 20);
 }
 
 TEST_F(PanelPages, AllocateNothingWhileNothingChanges) {
@@ -205,13 +248,23 @@ TEST_F(PanelPages, CountCartsOnTheirWay) {
     EXPECT_EQ(countAt(second), beforeSecond);
 }
 
-TEST_F(PanelPages, OfferLinksOnlyWhileLinking) {
-    const GameEntity& farm = *Buildings().front();
-    contexts->input->ReplaceSelectedGridCell(GridEntityExt::GetCellPosition(farm));
+TEST_F(PanelPages, LinkABuildingToThoseThatItExchangesGoodsWith) {
+    GameEntity& bakery = Of(BuildingType::Bakery);
+    contexts->input->ReplaceSelectedGridCell(GridEntityExt::GetCellPosition(bakery));
     contexts->viewModel->ReplaceGameUiMode(GameUiMode_Mode::Link);
     realm->PlayFrames(1);
-    const size_t others = contexts->game->GetGroup(GameMatcher::Building)->GetEntities().size() - 1;
-    EXPECT_EQ(contexts->viewModel->selectedGridCellResourceLinkInfo().ViableTargets.size(), others);
+    const auto& linked = contexts->viewModel->selectedGridCellResourceLinkInfo().ViableTargets;
+    const auto isLinked = [&](const auto& link, const EconomyNetwork& network) {
+        GameEntity* other = network.Buildings.at(static_cast<size_t>(link.Building)).Entity.Get();
+        return linked.contains(EntityRef<GameEntity>(other));
+    };
+    const EconomyNetwork& network =
+        contexts->resourceCollectors->resourceTransportEconomyResult().Data->WithoutBacklog;
+    const EconomyNetworkNode& node = *EconomyNetworkNodeExtension::GetNode(bakery, *contexts);
+    for (const SourceLink& link : node.Sources) EXPECT_TRUE(!(link.Amount > 0) || isLinked(link, network));
+    for (const SinkLink& link : node.Sinks) EXPECT_TRUE(!(link.Amount > 0) || isLinked(link, network));
+    EXPECT_GT(linked.size(), 1);
+    EXPECT_FALSE(linked.contains(EntityRef<GameEntity>(&bakery)));
     contexts->viewModel->ReplaceGameUiMode(GameUiMode_Mode::Normal);
     EXPECT_FALSE(contexts->viewModel->hasSelectedGridCellResourceLinkInfo());
 }
