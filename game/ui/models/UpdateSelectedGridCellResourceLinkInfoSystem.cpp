@@ -3,6 +3,7 @@
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
+#include "game/entities/ResourceCollectorsContext.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/features/transport/TransportRoutes.h"
 #include "game/ui/models/UpdatingSystem.h"
@@ -17,6 +18,8 @@ public:
 private:
     void Watch() override {
         Keep(contexts_.input->GetGroup(InputMatcher::SelectedGridCell)->Listen(GroupEvent::AddedOrRemoved, Marking()));
+        Keep(contexts_.resourceCollectors->GetGroup(ResourceCollectorsMatcher::ResourceTransportEconomyResult)
+                 ->Listen(GroupEvent::Added, Marking()));
         Keep(contexts_.viewModel->GetGroup(ViewModelMatcher::GameUiMode)->Listen(GroupEvent::Added, [this] {
             MarkDirty();
             if (!IsWanted() && contexts_.viewModel->hasSelectedGridCellResourceLinkInfo())
