@@ -132,9 +132,9 @@ bool UiController::ComesBack(const UiViewBehaviour* last, const UiViewBehaviour*
     if (hidden == GovernorSubSelectorView) return last == GovernorInventoryView;
 
     // From these one returns to the panel of a cell, as long as the cell is selected.
-    return IsOneOf(hidden, {ResetGameUiView, TechTreeView, ShopAndStashView, GlobalBuildListView,
-                            ClaimLandEffectPopupView, ResourceProductionListView, GovernorInventoryView,
-                            ResourceLinkView}) &&
+    return IsOneOf(hidden,
+                   {ResetGameUiView, TechTreeView, ShopAndStashView, GlobalBuildListView, ClaimLandEffectPopupView,
+                    ResourceProductionListView, GovernorInventoryView, ResourceLinkView}) &&
            IsOneOf(last, {EmptyLandView, UpgradeView, ReallyClaimLandView, NeutralVillageQuestView, VillageTileSwapView,
                           AddToTradeRouteView}) &&
            GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance());

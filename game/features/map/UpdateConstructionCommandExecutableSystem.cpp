@@ -43,9 +43,7 @@ private:
     using Mode = GameUiMode_Mode;
     static constexpr int kThisFrame = 1, kNextFrame = 2;
 
-    void MarkDirty(int when) {
-        dirty_ = dirty_ > 0 ? std::min(dirty_, when) : when;
-    }
+    void MarkDirty(int when) { dirty_ = dirty_ > 0 ? std::min(dirty_, when) : when; }
 
     void Listen() {
         listening_.clear();

@@ -95,6 +95,7 @@ TEST_F(BuildingPanel, ShowsEachKindOfBuilding) {
             Window::Main().Resize(width, height);
             for (int i = 0; i < 4; ++i) RunFrame();
             EXPECT_THAT(Misplaced(Panel()), testing::ElementsAre()) << NameOf(type) << " at " << width;
+            EXPECT_THAT(CutOff(Panel()), testing::ElementsAre()) << NameOf(type) << " at " << width;
             const std::string file = "panel-" + ToString(type) + "-" + std::to_string(width) + ".png";
             if (folder) SavePng(Renderer::TakePicture(), std::filesystem::path(folder) / file);
         }

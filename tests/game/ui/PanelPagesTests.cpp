@@ -124,6 +124,7 @@ TEST_F(PanelPages, FitIntoAnyWindow) {
                 for (int i = 0; i < 3; ++i) engine::RunFrame();
                 const std::string name = ToString(type) + "-" + std::to_string(page) + "-" + std::to_string(width);
                 EXPECT_THAT(engine::Misplaced(*panel), testing::ElementsAre()) << name;
+                EXPECT_THAT(engine::CutOff(*panel), testing::ElementsAre()) << name;
                 if (folder) SavePng(engine::Renderer::TakePicture(), std::filesystem::path(folder) / (name + ".png"));
             }
         }
@@ -142,6 +143,13 @@ TEST_F(PanelPages, TellWhatTheEconomySays) {
         EXPECT_THAT(stats.back().value, StartsWith(NumberExt::ToIdleNum(output) + " "));
 
         Select(*building);
+        panel->GetInChildren<engine::Pages>()->Show(0);
+        Wait();
+        const double stock = building->resourceTable().Amount[EconomyUtils::GetProducedResource(*building)];
+        EXPECT_THAT(Part(Part(panel, "collect"), "label")->Get<Label>()->Text(),
+                    HasSubstr("\n" + NumberExt::ToIdleNum(stock) + " / "))
+            << "what it uses up cannot be collected";
+        EXPECT_EQ(Part(panel, "pretext")->Get<Label>()->Text(), "Producing");
         panel->GetInChildren<engine::Pages>()->Show(1);
         engine::RunFrame();
         const EconomyNetworkNode* node = EconomyNetworkNodeExtension::GetNode(*building, *contexts);
@@ -258,8 +266,7 @@ TEST_F(PanelPages, LinkABuildingToThoseThatItExchangesGoodsWith) {
         GameEntity* other = network.Buildings.at(static_cast<size_t>(link.Building)).Entity.Get();
         return linked.contains(EntityRef<GameEntity>(other));
     };
-    const EconomyNetwork& network =
-        contexts->resourceCollectors->resourceTransportEconomyResult().Data->WithoutBacklog;
+    const EconomyNetwork& network = contexts->resourceCollectors->resourceTransportEconomyResult().Data->WithoutBacklog;
     const EconomyNetworkNode& node = *EconomyNetworkNodeExtension::GetNode(bakery, *contexts);
     for (const SourceLink& link : node.Sources) EXPECT_TRUE(!(link.Amount > 0) || isLinked(link, network));
     for (const SinkLink& link : node.Sinks) EXPECT_TRUE(!(link.Amount > 0) || isLinked(link, network));
