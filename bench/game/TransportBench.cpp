@@ -58,6 +58,8 @@ public:
     void PlayFrame() {
         game_->ReplaceCurrentTime(game_->currentTime().Time + 1.0f / 60);
         systems_->Execute();
+        GameEventsContext& events = *world_->contexts.gameEvents;
+        for (GameEventsEntity* event : events.GetEntities()) events.DestroyEntity(event);
     }
     GameContext& game() { return *game_; }
 
