@@ -12,10 +12,10 @@ namespace game {
 class ShareColors {
 public:
     struct Step {
-        float from;
+        float from = 0;
         engine::Color color;
     };
-    std::vector<Step> steps{{0, {}}};
+    std::vector<Step> steps = std::vector<Step>(1);
 
     engine::Color At(float share) const;
 };
