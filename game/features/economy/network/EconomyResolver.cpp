@@ -18,6 +18,7 @@ constexpr double kLongestSolve = 15;  // seconds of this thread alone
 constexpr int kMostReports = 10;
 constexpr float kLargestExtraScale = 100, kExtraScaleUnit = 7.1f;
 constexpr int kRounds = 5, kAttemptsInARound = 10, kMoreIterations = 2500;
+constexpr int kColumnsPerIteration = 4;  // of a program that is solved with ease
 
 float NextExtraScale(float scale) { return scale + 1 > kLargestExtraScale ? 1 : scale + 1; }
 
@@ -106,6 +107,7 @@ bool EconomyResolver::RunWithRetries(const ProgramTask& task) {
     GameMetaStateContext& meta = *contexts_.gameMetaState;
     const double scale = meta.hasPrestige() ? (meta.prestige().Value + 1) * 0.01 : 1;
 
+    lastMaxIterations_ = std::max(lastMaxIterations_, linearProgram_.Columns() / kColumnsPerIteration);
     int maxIterations = lastMaxIterations_;
     float begin = lastSuccessfulExtraScale_;
     for (int round = 0; round < kRounds; ++round, maxIterations += kMoreIterations) {
