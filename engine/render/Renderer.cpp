@@ -21,6 +21,9 @@ namespace {
 
 constexpr float kHighest = 1.8f, kLowest = -1.65f;  // between these heights lies all that throws or takes shadows
 
+/// What is turned on the screen reaches out of it on either side, in pixels.
+constexpr float kScreenDepth = 10'000;
+
 constexpr double kCalmInterval = 1.0 / 15;
 
 std::array<Event<const PassView&>, 3> passes;
@@ -128,7 +131,8 @@ RenderTarget& DrawFrame(bool simply) {
         target.Resolve();
     }
     if (Camera::Main()) RunPass(Pass::Map, view);
-    view.toClip = Matrix4::Orthographic(0, static_cast<float>(view.width), 0, static_cast<float>(view.height), -1, 1);
+    view.toClip = Matrix4::Orthographic(0, static_cast<float>(view.width), 0, static_cast<float>(view.height),
+                                        -kScreenDepth, kScreenDepth);
     RunPass(Pass::Screen, view);
     return target;
 }

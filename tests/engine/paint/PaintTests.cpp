@@ -162,6 +162,13 @@ TEST_F(PaintPassTests, KeptVerticesFadeMoveAndAreClipped) {
     EXPECT_EQ(At(image, 65, 30), background);
 }
 
+TEST_F(PaintPassTests, BoxesMayBeTurnedOutOfTheScreen) {
+    painter.Box({0, 0, 80, 80}, {.top = kGreen});
+    const Image image = Paint({.origin = {10, 10, 0}, .right = {0.5f, 0, 0.866f}});
+    EXPECT_EQ(At(image, 45, 50), kGreen);
+    EXPECT_NE(At(image, 55, 50), kGreen);
+}
+
 TEST_F(PaintPassTests, TextAndPicturesShowWhereTheyWerePlaced) {
     painter.Box({0, 0, 100, 100}, {.top = Color{0, 0, 0}});
     TextLayout text;
