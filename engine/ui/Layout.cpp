@@ -112,6 +112,7 @@ Extent Layout::Measure(RectTransform& rect, Axis axis) {
         const float preferred = Along(axis, element->Preferred()), min = Along(axis, element->Min());
         if (preferred >= 0) extent = {preferred, preferred};
         if (min >= 0) extent = {min, std::max(extent.preferred, min)};
+        extent = {Limited(rect, axis, extent.min), Limited(rect, axis, extent.preferred)};
     }
     rect.measured_[index] = true;
     if (axis == Axis::Vertical) rect.measuredWidth_ = rect.Width();
@@ -122,6 +123,10 @@ float Layout::Grow(const RectTransform& rect) { return rect.element_ ? rect.elem
 
 bool Layout::HasLength(const RectTransform& rect, Axis axis) {
     return rect.element_ && Along(axis, rect.element_->Preferred()) >= 0;
+}
+
+float Layout::Limited(const RectTransform& rect, Axis axis, float length) {
+    return rect.element_ ? std::min(length, Along(axis, rect.element_->Most())) : length;
 }
 
 int Layout::ArrangedCount() { return arrangedCount; }

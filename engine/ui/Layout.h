@@ -1,4 +1,5 @@
 #pragma once
+#include <cmath>
 #include <string_view>
 
 #include "engine/ui/RectTransform.h"
@@ -55,6 +56,9 @@ public:
     /// Whether its layout element names a length.
     static bool HasLength(const RectTransform& rect, Axis axis);
 
+    /// What is left of a length that its layout element limits.
+    static float Limited(const RectTransform& rect, Axis axis, float length);
+
     /// How many rectangles have been arranged since the start.
     static int ArrangedCount();
 
@@ -82,6 +86,9 @@ public:
     void SetPreferredHeight(float height) { SetPreferred({preferred_.x, height}); }
     Vector2 Min() const { return min_; }
     void SetMin(Vector2 size) { Change(min_, size); }
+    /// However much its content needs or its group offers.
+    Vector2 Most() const { return most_; }
+    void SetMost(Vector2 size) { Change(most_, size); }
     /// The share of the room that is left over along the group.
     float Grow() const { return grow_; }
     void SetGrow(float share) { Change(grow_, share); }
@@ -100,7 +107,7 @@ private:
         if (IsActiveAndEnabled()) Layout::MarkDirty(Transform());
     }
 
-    Vector2 preferred_{-1, -1}, min_{-1, -1};
+    Vector2 preferred_{-1, -1}, min_{-1, -1}, most_{INFINITY, INFINITY};
     float grow_ = 0;
     bool ignored_ = false;
 };

@@ -79,7 +79,7 @@ void LinearGroup::ArrangeAlong() const {
         const Extent extent = Layout::Measure(child, along_);
         const float grown = grow > 0 ? free * Layout::Grow(child) / grow : 0;
         const float own = extent.preferred - squeeze * (extent.preferred - extent.min) + grown;
-        const float length = even_ ? std::max(0.0f, room / count) : own;
+        const float length = Layout::Limited(child, along_, even_ ? std::max(0.0f, room / count) : own);
         PlaceChild(child, along_, start, length);
         start += length + gap_.x;
     });
@@ -91,7 +91,8 @@ void LinearGroup::ArrangeAcross(Axis axis) const {
         const Extent extent = Layout::Measure(child, axis);
         // A length that the template gives is kept.
         const bool fills = stretched_ && !Layout::HasLength(child, axis);
-        const float length = fills ? room : std::max(extent.min, std::min(extent.preferred, room));
+        const float length =
+            fills ? Layout::Limited(child, axis, room) : std::max(extent.min, std::min(extent.preferred, room));
         PlaceChild(child, axis, Before(axis) + (room - length) * AlignedShare(axis), length);
     });
 }

@@ -27,17 +27,10 @@ void SizeFitter::Prefer(float length) {
     }
 }
 
-void SizeFitterMax::OnLateFrame() {
-    const float own = SizeOf(Transform()), canvas = CanvasSize(), most = canvas * maxPercentSize;
-    if (canvas != lastCanvasSize_ || own != lastOwnSize_) {
-        Prefer(-1);
-        lastCanvasSize_ = canvas;
-        lastOwnSize_ = own;
-    } else if (own > most) {
-        Prefer(most);
-        engine::Layout::RebuildNow(Transform());
-        lastOwnSize_ = SizeOf(Transform());
-    }
+void SizeFitter::Limit(float length) {
+    engine::Vector2 most = ele_->Most();
+    (axis_ == engine::Axis::Horizontal ? most.x : most.y) = length;
+    ele_->SetMost(most);
 }
 
 void GetPreferredSizeFromChild::OnLateFrame() {

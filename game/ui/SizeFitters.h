@@ -4,7 +4,7 @@
 
 namespace game {
 
-/// Compares sizes along one axis on the outermost canvas, each frame, and touches the layout only when one has changed.
+/// Compares sizes along one axis on the outermost canvas, each frame.
 class SizeFitter : public engine::View {
 public:
     void OnCreated() override;
@@ -15,6 +15,7 @@ protected:
     float CanvasSize() const;
     float SizeOf(const engine::RectTransform& rect) const;
     void Prefer(float length);
+    void Limit(float length);
 
 private:
     float Along(engine::Vector2 size) const { return axis_ == engine::Axis::Horizontal ? size.x : size.y; }
@@ -23,20 +24,16 @@ private:
     engine::Ref<engine::LayoutElement> ele_{this, {}, engine::kOptional};
 };
 
-/// Keeps its object below a share of the screen. Whenever something changes the object first takes the size that its
-/// content wants.
+/// Keeps its object below a share of the screen.
 class SizeFitterMax : public SizeFitter {
 public:
     float maxPercentSize = 0.8f;
 
-    void OnEnabled() override { Prefer(-1); }
-    void OnLateFrame() override;
+    void OnEnabled() override { OnLateFrame(); }
+    void OnLateFrame() override { Limit(CanvasSize() * maxPercentSize); }
 
 protected:
     using SizeFitter::SizeFitter;
-
-private:
-    float lastCanvasSize_ = 0, lastOwnSize_ = 0;
 };
 
 /// Makes its object as large as the one called "source" below it.

@@ -86,13 +86,19 @@ TEST_F(BarTests, SizesAreCappedAndCopied) {
 Test: Area
   capped: Row at=left + SizeFitterMaxHorz
     wide: Area w=700 h=20
+  group: Column w=720
+    stretched: Row + SizeFitterMaxHorz
+      wide: Area w=700 h=20
   high: Row at=bottom + GetPreferredHeightFromChild
     inner: Area
       source: Area w=10 h=123
 )");
     const auto width = [&] { return Find<RectTransform>(test, "capped")->Width(); };
     Wait(0.1f);
-    EXPECT_EQ(width(), 576) << "0.8 of 720";
+    for (int i = 0; i < 5; ++i, RunFrame()) {
+        EXPECT_EQ(width(), 576) << "0.8 of 720";
+        EXPECT_EQ(Find<RectTransform>(test, "group/stretched")->Width(), 576);
+    }
     EXPECT_EQ(Find<RectTransform>(test, "high")->Height(), 123);
 
     canvas->Get<Canvas>()->SetMatch(1);
