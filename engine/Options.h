@@ -24,7 +24,7 @@ struct Options {
     std::string show;
     std::filesystem::path data;
     std::optional<uint32_t> seed;
-    int width = 720, height = 1280;
+    int width = 0, height = 0;  // of the window; 0 for its usual size
     bool help = false;
     bool startsAnew = false;  // without a folder for the data, nothing is read or kept
 

@@ -1,8 +1,10 @@
 #include "engine/device/Window.h"
 
 #include <SDL.h>
+#include <algorithm>
 #include <cstdlib>
 #include <epoxy/gl.h>
+#include <tuple>
 
 #include "engine/base/Log.h"
 
@@ -10,6 +12,8 @@ namespace engine {
 namespace {
 
 constexpr float kUsualDpi = 96;
+constexpr int kUsualWidth = 720, kUsualHeight = 1280;
+constexpr int kTitleBar = 40;  // about; it is drawn around the window
 
 SDL_Window* AsWindow(void* window) { return static_cast<SDL_Window*>(window); }
 
@@ -22,7 +26,8 @@ bool Failed(const char* what) {
 
 /// What the shader compiler says is told with the file.
 void ReportProblem(GLenum source, GLenum type, GLuint, GLenum, GLsizei, const GLchar* text, const void*) {
-    if (type == GL_DEBUG_TYPE_ERROR && source != GL_DEBUG_SOURCE_SHADER_COMPILER) Log::Error(std::string("OpenGL: ") + text);
+    if (type == GL_DEBUG_TYPE_ERROR && source != GL_DEBUG_SOURCE_SHADER_COMPILER)
+        Log::Error(std::string("OpenGL: ") + text);
 }
 
 }  // namespace
@@ -32,10 +37,15 @@ Window& Window::Main() {
     return window;
 }
 
+std::pair<int, int> Window::SizeWithin(int width, int height) {
+    const double share = std::min({1.0, width / double{kUsualWidth}, height / double{kUsualHeight}});
+    return {static_cast<int>(kUsualWidth * share), static_cast<int>(kUsualHeight * share)};
+}
+
 void Window::Open(const Options& options) {
-    width_ = options.width;
-    height_ = options.height;
-    if (window_) return Resize(options.width, options.height);
+    width_ = options.width > 0 ? options.width : kUsualWidth;
+    height_ = options.height > 0 ? options.height : kUsualHeight;
+    if (window_) return Resize(width_, height_);
     if (!OpenWithContext(options)) Log::Warning("The game runs without pictures.");
 }
 
@@ -46,14 +56,17 @@ bool Window::OpenWithContext(const Options& options) {
             return Failed("No window");
     }
     isSeen_ = std::string_view(SDL_GetCurrentVideoDriver()) != "offscreen";
+    SDL_Rect room;
+    if (isSeen_ && options.width == 0 && SDL_GetDisplayUsableBounds(0, &room) == 0)
+        std::tie(width_, height_) = SizeWithin(room.w, room.h - kTitleBar);
     // One more user than there are windows: the driver stays loaded, so that a leak checker can name what it finds.
     if (SDL_GL_LoadLibrary(nullptr) != 0) return Failed("No OpenGL");
 
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MAJOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_MINOR_VERSION, 3);
     SDL_GL_SetAttribute(SDL_GL_CONTEXT_PROFILE_MASK, SDL_GL_CONTEXT_PROFILE_CORE);
-    window_ = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, options.width,
-                               options.height, SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
+    window_ = SDL_CreateWindow(options.title.c_str(), SDL_WINDOWPOS_CENTERED, SDL_WINDOWPOS_CENTERED, width_, height_,
+                               SDL_WINDOW_OPENGL | SDL_WINDOW_RESIZABLE | SDL_WINDOW_ALLOW_HIGHDPI);
     if (!window_) return Failed("No window");
     context_ = SDL_GL_CreateContext(AsWindow(window_));
     if (!context_) return Failed("No OpenGL 3.3");

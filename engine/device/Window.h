@@ -1,5 +1,6 @@
 #pragma once
 #include <string>
+#include <utility>
 
 namespace engine {
 
@@ -11,11 +12,13 @@ class Window {
 public:
     struct Options {
         std::string title;
-        int width = 720, height = 1280;
-        bool headless = false;  // unseen also where there is a display
+        int width = 0, height = 0;  // 0 for the usual size, or as much of it as the display has room for
+        bool headless = false;      // unseen also where there is a display
     };
 
     static Window& Main();
+    /// The usual size, made smaller where there is too little room.
+    static std::pair<int, int> SizeWithin(int width, int height);
 
     /// Called once more it only takes the new size.
     void Open(const Options& options);

@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/Options.h"
+#include "engine/device/Window.h"
 
 namespace engine {
 namespace {
@@ -12,6 +13,12 @@ TEST(OptionsTests, AreRead) {
     EXPECT_EQ(options.frames, 60);
     EXPECT_EQ(options.seed, 4294967295u);
     EXPECT_EQ(std::pair(options.width, options.height), std::pair(1280, 720));
+}
+
+TEST(OptionsTests, WithoutASizeTheWindowFitsTheDisplay) {
+    EXPECT_EQ(Window::SizeWithin(2560, 1400), std::pair(720, 1280));
+    EXPECT_EQ(Window::SizeWithin(1366, 640), std::pair(360, 640));
+    EXPECT_EQ(Window::SizeWithin(540, 2000), std::pair(540, 960));
 }
 
 TEST(OptionsTests, ABadOneSaysWhatIsWrong) {
