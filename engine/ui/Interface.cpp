@@ -18,6 +18,12 @@ namespace {
 
 constexpr float kCoarsest = 0.05f;
 
+/// What the picture of a tile shows: some have a form of their own for it.
+const Mesh* MeshOfPicture(std::string_view name) {
+    const Mesh* own = MeshLibrary::Find(std::string(name) + "Picture");
+    return own ? own : MeshLibrary::Find(name);
+}
+
 /// What one pass of the renderer shows.
 struct Layer {
     PaintBatch batch;
@@ -43,7 +49,7 @@ struct State {
         atlas.SetSource({
             .knows = [](std::string_view name) { return MeshLibrary::Find(name) != nullptr; },
             .draw = [](std::string_view name, int width,
-                       int height) { return DrawMeshPicture(*MeshLibrary::Find(name), width, height); },
+                       int height) { return DrawMeshPicture(*MeshOfPicture(name), width, height); },
             .proportion = {5, 6},
         });
     }

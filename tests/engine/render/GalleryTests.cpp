@@ -225,7 +225,7 @@ TEST_F(GalleryTests, EveryTileAsAPicture) {
         {"Woodcutter", "Sawmill", "ClayPit", "Quarry", "Kiln", "ForesterLodge", "Carpentry", "Stockpile"},
         {"Shaman", "AdeptShack", "PaperMill", "OutcastHovel", "Bookbinder", "SquidFisher", "MangroveFarm",
          "VolcanoOutpost", "Library"},
-        {"Settlement", "Castle", "University", "Academy", "VillageCenter", "TradingPost", "Bridge", "Tunnel"},
+        {"Settlement", "Castle", "University", "Academy", "VillageCenter", "TradingPost", "Bridge", "TunnelPicture"},
         {"UnlockShrine", "PortalTower", "BanditSmall", "BanditMedium", "BanditLarge", "Collectible"}};
     Image sheet{kColumns * kWidth, static_cast<int>(std::size(rows)) * kHeight};
     sheet.pixels.resize(static_cast<size_t>(sheet.width * sheet.height));
