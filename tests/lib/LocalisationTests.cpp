@@ -90,18 +90,63 @@ std::set<std::string> TermsIn(const std::filesystem::path& folder, const std::se
     return terms;
 }
 
-TEST(Texts, EveryTermInUseExists) {
-    const Localisation& texts = Localisation::Main();
-    texts.CheckLoca();
+/// All that the code, the rules and the templates name.
+std::set<std::string> UsedTerms() {
     std::set<std::string> families, used;
-    for (const std::string_view term : texts.Terms()) families.emplace(term.substr(0, term.find('/')));
+    for (const std::string_view term : Localisation::Main().Terms()) families.emplace(term.substr(0, term.find('/')));
     for (const char* folder : {"game", "assets/content", "assets/templates"}) {
         if (std::filesystem::exists(folder)) used.merge(TermsIn(folder, families));
     }
+    return used;
+}
+
+TEST(Texts, EveryTermInUseExists) {
+    const Localisation& texts = Localisation::Main();
+    texts.CheckLoca();
+    const std::set<std::string> used = UsedTerms();
     EXPECT_FALSE(used.empty());
     for (const std::string& term : used) {
         const bool isFamily = term.ends_with('/');
         EXPECT_TRUE(isFamily || texts.Has(term)) << term;
+    }
+}
+
+/// Texts for villages, governors, quests, the shop and services.
+constexpr std::string_view kStillToCome[] = {"Button/Activate",
+                                             "Button/Buy",
+                                             "Button/Close",
+                                             "Button/Deselect",
+                                             "Button/Open",
+                                             "Error/",
+                                             "Governor/",
+                                             "GuideQuest/",
+                                             "Help/Building/TradingPost",
+                                             "Hint/",
+                                             "Label/Day",
+                                             "Label/FilterActive",
+                                             "Label/GetForFree",
+                                             "Label/Never",
+                                             "Label/NoQuestConsumption",
+                                             "Label/Quest",
+                                             "Notification/",
+                                             "SaveManager/",
+                                             "Settings/Id/",
+                                             "Settings/PlayersChatting",
+                                             "Shop/",
+                                             "Tutorial/",
+                                             "Unlock/CastleLevelUp",
+                                             "UpdateNotes/"};
+
+/// A text that nothing shows was forgotten, or the place that should show it was.
+TEST(Texts, EveryTermIsInUse) {
+    std::set<std::string> used = UsedTerms();
+    used.insert("Tech/");  // made of the ids of researches
+    for (const std::string_view term : Localisation::Main().Terms()) {
+        const auto names = [&](std::string_view use) {
+            return use == term || (use.ends_with('/') && term.starts_with(use));
+        };
+        const auto awaits = [&](std::string_view use) { return term.starts_with(use); };
+        EXPECT_TRUE(std::ranges::any_of(used, names) || std::ranges::any_of(kStillToCome, awaits)) << term;
     }
 }
 
