@@ -5,6 +5,7 @@
 #include "engine/Frame.h"
 #include "engine/device/Window.h"
 #include "engine/scene/Scenes.h"
+#include "engine/tween/Tween.h"
 #include "engine/ui/Template.h"
 #include "game/app/FreezableFeature.h"
 #include "game/app/System.h"
@@ -58,6 +59,7 @@ public:
     void PlayFrame() {
         game_->ReplaceCurrentTime(game_->currentTime().Time + 1.0f / 60);
         systems_->Execute();
+        engine::Tween::Step(1.0f / 60);  // carts turn by tweens
         GameEventsContext& events = *world_->contexts.gameEvents;
         for (GameEventsEntity* event : events.GetEntities()) events.DestroyEntity(event);
     }

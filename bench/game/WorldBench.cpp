@@ -1,6 +1,7 @@
 // The largest map of the campaign with 300 tiles of the player's, beside a bare walk over its cells.
 #include <benchmark/benchmark.h>
 
+#include "engine/storage/Preferences.h"
 #include "game/devtools/Kingdom.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameEventsContext.h"
@@ -59,8 +60,11 @@ void NewWorld(benchmark::State& state) {
 }
 BENCHMARK(NewWorld)->Unit(benchmark::kMicrosecond);
 
-/// From a kingdom to the next run on the same map. The solver's thread ends with the old world.
+/// From a kingdom to the next run on the same map, with the saves of both. The solver's thread ends with the old world.
 void ResetOfAKingdom(benchmark::State& state) {
+    const auto folder = std::filesystem::temp_directory_path() / "wainwright-bench";
+    std::filesystem::create_directories(folder);
+    engine::Preferences::Main().Open(folder / "preferences");
     for (auto _ : state) {
         state.PauseTiming();
         const auto world = MakeKingdom(300);
@@ -72,6 +76,7 @@ void ResetOfAKingdom(benchmark::State& state) {
         if (GameContextExt::GetTotalLandAmount(*world->contexts.game) != 1) state.SkipWithError("no reset");
         state.ResumeTiming();
     }
+    std::filesystem::remove_all(folder);
 }
 BENCHMARK(ResetOfAKingdom)->Unit(benchmark::kMillisecond)->Iterations(3);
 
