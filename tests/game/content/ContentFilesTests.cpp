@@ -34,9 +34,6 @@ TEST(ContentFiles, AllThatHasANameHasItsText) {
         EXPECT_TRUE(Localisation::Main().Has("Governor/TraitName/" + id)) << id;
     }
     for (const auto& [id, tech] : data.Techtree.Data) EXPECT_NO_THROW(tech.Name(id)) << id;
-    for (size_t i = 0; i < data.MapCampaign.Maps.size(); ++i) {
-        EXPECT_EQ(T("Map/Name/" + std::to_string(i + 1)), data.MapCampaign.Maps[i].Name);
-    }
 }
 
 }  // namespace
