@@ -349,8 +349,7 @@ private:
     /// Measures the round, leaves out the cells that carts pass anyway, and turns amounts per second into loads.
     ResourceCollectorJobList Finished(Round round) {
         const bool mayStray = CrossesOtherConnectors(round);
-        float seconds = 0;
-        for (const Stop& stop : round) seconds += stop.amount != 0 ? loadTime_ : 0;
+        float seconds = LoadingTime(round);
 
         ResourceCollectorJobList list;
         bool leftOut = false;
@@ -366,6 +365,17 @@ private:
         seconds += DriveTime(list.Route.back(), list.Route.front());
         for (double& amount : list.Amount) amount *= seconds;
         return list;
+    }
+
+    /// All that is loaded and unloaded at one stay takes the time of one load.
+    float LoadingTime(const Round& round) const {
+        int stays = 0;
+        HexCoord last = HexCoord::Invalid;
+        for (const Stop& stop : round) {
+            if (stop.amount == 0) continue;
+            if (stop.cell != std::exchange(last, stop.cell)) ++stays;
+        }
+        return loadTime_ * static_cast<float>(stays);
     }
 
     /// Whether the short way to the far end would lead over a bridge or tunnel that the flow does not use.
