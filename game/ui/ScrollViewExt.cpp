@@ -32,8 +32,8 @@ void CenterOnItem(engine::ScrollView& view, const RectTransform& target, float t
     if (view.ScrollsVertically() && hidden.y > 0) position.y -= way.y / hidden.y;
     if (!view.IsFree()) position = {engine::Clamp01(position.x), engine::Clamp01(position.y)};
 
-    if (tweenTime <= 0) return view.SetNormalizedPosition(position);
     engine::Tween::Kill(&view);
+    if (tweenTime <= 0) return view.SetNormalizedPosition(position);
     engine::Tween::To(&view, &engine::ScrollView::NormalizedPosition, &engine::ScrollView::SetNormalizedPosition,
                       position, tweenTime);
 }

@@ -10,6 +10,7 @@
 #include "game/entities/ResourceCollectorsContext.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/features/economy/EconomyUtils.h"
+#include "game/features/economy/network/EconomyResult.h"
 #include "game/lib/NumberExt.h"
 #include "game/lib/ResourceTools.h"
 #include "game/ui/EnumValue.h"
@@ -65,7 +66,13 @@ private:
     static bool IsKnown(const Contexts& contexts) {
         return contexts.resourceCollectors->hasResourceTransportUncommitted() &&
                contexts.resourceCollectors->hasTotalTransportByType() && contexts.viewModel->hasTotalProduction() &&
-               contexts.game->hasTerrainEntityGrid();
+               contexts.game->hasTerrainEntityGrid() && !IsOfTimeAway(*contexts.resourceCollectors);
+    }
+    /// Such a result has no rates of the running game; one that has follows at once.
+    static bool IsOfTimeAway(ResourceCollectorsContext& carts) {
+        if (!carts.hasResourceTransportEconomyResult()) return false;
+        const EconomyResult& last = *carts.resourceTransportEconomyResult().Data;
+        return last.WithoutBacklog.Buildings.empty() && !last.WithBacklog.Buildings.empty();
     }
 
     double NetTransport(Contexts& contexts) const {

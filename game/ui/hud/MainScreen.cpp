@@ -1,10 +1,11 @@
-#include "engine/ui/Canvas.h"
 #include "engine/ui/Registered.h"
+#include "engine/ui/SheetPlace.h"
+#include "game/ui/UiController.h"
 
 namespace game {
 
 /// What always stands over the map: the places to go to lie along the lower edge of a high window, and on the left of a
-/// wide one.
+/// wide one. There the counters make way for a sheet on that side.
 class MainScreen final : public engine::View {
 public:
     void OnEnabled() override { Fit(); }
@@ -14,17 +15,25 @@ private:
     void Fit() {
         const engine::Vector2 size = Transform().Size();
         const bool isWide = size.x > size.y;
-        if (isWide == isWide_) return;
-        isWide_ = isWide;
+        const float left = isWide ? std::max(kRailWidth, SheetOnTheLeft() * size.x) : 0;
+        if (left == std::exchange(left_, left)) return;
         bar_->SetActive(!isWide);
         rail_->SetActive(isWide);
-        top_->SetOffsets({isWide ? kRailWidth : 0, 0}, {});
+        top_->SetOffsets({left, 0}, {});
+    }
+
+    /// The share of the screen that it takes.
+    float SheetOnTheLeft() const {
+        const auto* ui = Object().GetInParents<UiController>();
+        const UiViewBehaviour* view = ui ? ui->CurrentView() : nullptr;
+        const auto* sheet = view ? view->Object().Get<engine::SheetPlace>() : nullptr;
+        return sheet ? sheet->FreePart().x : 0;
     }
 
     static constexpr float kRailWidth = 118;
     engine::Ref<engine::SceneObject> bar_{this, "bar"}, rail_{this, "rail"};
     engine::Ref<engine::RectTransform> top_{this, "top"};
-    bool isWide_ = false;
+    float left_ = 0;
 };
 const engine::Registered<MainScreen> kMainScreen{"MainScreen"};
 

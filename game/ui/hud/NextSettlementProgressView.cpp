@@ -3,14 +3,31 @@
 #include "engine/ui/Label.h"
 #include "engine/ui/Registered.h"
 #include "game/entities/Contexts.h"
+#include "game/entities/GameContext.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/features/economy/BuildingPrices.h"
+#include "game/features/map/CellRules.h"
 #include "game/lib/NumberExt.h"
 #include "game/lib/Text.h"
 #include "game/lib/TimeSpanExt.h"
 #include "game/ui/ProgressBarWithPreview.h"
 
 namespace game {
+namespace {
+
+/// Whether research gives a tile that can be reached without a bridge or tunnel.
+bool IsLandFree(Contexts& contexts) {
+    using enum TerrainType;
+    for (const TerrainType terrain : {Grassland, Forest, Mountain, Swamp, Water}) {
+        if (!BalanceTools::IsNextTerrainOfThisTypeFree(contexts, terrain)) continue;
+        for (const GameEntity* cell : contexts.game->GetEntitiesWithLockState(LockStates::Unlockable)) {
+            if (cell->hasTerrain() && cell->terrain().Type == terrain && !GridEntityExt::IsBandit(*cell)) return true;
+        }
+    }
+    return false;
+}
+
+}  // namespace
 
 /// What is missing for the next tile, and how near it is.
 class NextSettlementProgressView final : public engine::View {
@@ -23,8 +40,10 @@ public:
     void OnFrame() override {
         if (!std::exchange(isDirty_, false)) return;
         const NextSettlementCost& next = Contexts::sharedInstance().viewModel->nextSettlementCost();
-        if (HasNewText(next)) text_->SetText(Text(next));
-        ShowShare(next);
+        const bool isFree = next.Eta != 0 && IsLandFree(Contexts::sharedInstance());
+        if (isFree != std::exchange(isFree_, isFree)) seen_.clear();
+        if (HasNewText(next)) text_->SetText(isFree ? T("Label/NextLandNow") : Text(next));
+        ShowShare(isFree ? 1 : ShareOf(next));
     }
 
 private:
@@ -68,7 +87,8 @@ private:
         return text;
     }
 
-    void ShowShare(const NextSettlementCost& next) {
+    /// Below 0 when there is no price.
+    static float ShareOf(const NextSettlementCost& next) {
         float sum = 0;
         int count = 0;
         for (const auto& [good, amount] : next.BuildCost) {
@@ -76,8 +96,11 @@ private:
             sum += static_cast<float>(std::min(1.0, next.AvailableResources[good] / amount));
             ++count;
         }
-        if (count == 0) return;
-        const float share = sum / static_cast<float>(count);
+        return count > 0 ? sum / static_cast<float>(count) : -1;
+    }
+
+    void ShowShare(float share) {
+        if (share < 0) return;
         // Stocks grow all the time; the bar needs some frames to follow each step.
         if (share == share_ || (std::abs(share - share_) < kLeastStep && share < 1)) return;
         share_ = share;
@@ -88,7 +111,7 @@ private:
     engine::Ref<ProgressBarWithPreview> progress_{this, "progress"};
     float share_ = -1;
     std::string seen_, seenBefore_;
-    bool isDirty_ = false;
+    bool isDirty_ = false, isFree_ = false;
 };
 const engine::Registered<NextSettlementProgressView> kNextSettlementProgressView{"NextSettlementProgressView"};
 

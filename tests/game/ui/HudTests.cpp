@@ -3,9 +3,11 @@
 #include "engine/ui/Selectable.h"
 #include "engine/ui/Toggle.h"
 #include "game/devtools/Kingdom.h"
+#include "game/entities/CacheContext.h"
 #include "game/entities/CellStateTools.h"
 #include "game/entities/ResourceCollectorsContext.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/features/economy/network/EconomyResult.h"
 #include "tests/Allocations.h"
 #include "tests/engine/ui/InterfaceFixture.h"
 #include "tests/game/Realm.h"
@@ -104,6 +106,23 @@ TEST_F(HudTests, FinishedResearchIsCountedUntilItIsRead) {
     EXPECT_EQ(counted(), before);
 }
 
+TEST_F(HudTests, LandThatResearchGivesIsOfferedBeforeAnyIsSold) {
+    SceneObject* next = engine::Template::Instantiate("NextLand", canvas);
+    RunFrames(1);
+    const auto text = [&] {
+        contexts->viewModel->ReplaceNextSettlementCost(contexts->viewModel->nextSettlementCost());
+        RunFrames(1);
+        return Find<Label>(next, "text")->Text();
+    };
+    realm->Stock().Clear();
+    realm->Castle().ReplaceResourceTable(realm->Castle().resourceTable());
+    realm->Play(1);
+    EXPECT_THAT(text(), HasSubstr("now"));
+    contexts->cache->ReplaceFreelandCache({});
+    realm->Play(1);
+    EXPECT_THAT(text(), HasSubstr("to go"));
+}
+
 /// What changes while a popup shows adds up, against the rate when the last one closed.
 TEST_F(HudTests, ChangesOfARateShowForThreeSeconds) {
     realm->Play(20, 0.1f);
@@ -123,6 +142,12 @@ TEST_F(HudTests, ChangesOfARateShowForThreeSeconds) {
     RunFrames(15);
     EXPECT_FALSE(popup->Find("pill")->IsActive());
     EXPECT_THAT(change(1000), HasSubstr("+10"));
+    RunFrames(200);
+    EconomyResult& last = *contexts->resourceCollectors->resourceTransportEconomyResult().Data;
+    last.WithBacklog.Buildings.emplace_back();
+    EXPECT_EQ(change(0), "") << "what was solved for the time away has no rates";
+    last.WithoutBacklog.Buildings.emplace_back();
+    EXPECT_EQ(change(1000), "");
 }
 
 TEST_F(HudTests, BookmarksAreKeptOnTheirCellsAndVisitedInTurn) {
