@@ -58,6 +58,12 @@ bool IsOutside(const RectTransform& rect, const PaintPlace& place, const Rect& c
            x + rect.Width() * place.right.x + kOverhang < clip.x || y + rect.Height() * place.up.y + kOverhang < clip.y;
 }
 
+/// Also while the outer canvas is still to be enabled.
+bool IsInsideAnother(const Canvas& canvas) {
+    const SceneObject* parent = canvas.Object().Parent();
+    return parent && parent->GetInParents<Canvas>();
+}
+
 }  // namespace
 
 bool FromText(std::string_view text, Canvas::Space& space) {
@@ -72,7 +78,7 @@ void Canvas::OnEnabled() {
     treeChanged_ = true;
     if (Canvas* above = Above()) above->MarkTreeChanged();
     Interface::Enter(*this);
-    if (!Above() && space_ == Space::Screen) FitScreen(Interface::ScreenSize());
+    FitScreen(Interface::ScreenSize());
 }
 
 void Canvas::OnDisabled() {
@@ -136,7 +142,7 @@ void Canvas::SetScale(float scale) {
 }
 
 void Canvas::FitScreen(Vector2 pixels) {
-    if (space_ != Space::Screen || Above() || pixels.x <= 0 || pixels.y <= 0) return;
+    if (space_ != Space::Screen || IsInsideAnother(*this) || pixels.x <= 0 || pixels.y <= 0) return;
     const float byWidth = std::log2(pixels.x / referenceSize_.x), byHeight = std::log2(pixels.y / referenceSize_.y);
     SetScale(std::exp2(Lerp(byWidth, byHeight, match_)));
     Object().SetLocalScale({scale_, scale_, scale_});
