@@ -43,7 +43,8 @@ std::filesystem::path FindAssets() {
     const auto program = std::filesystem::read_symlink("/proc/self/exe");
     for (auto folder = program.parent_path(); folder.has_relative_path(); folder = folder.parent_path())
         if (std::filesystem::is_directory(folder / "assets")) return folder / "assets";
-    return "assets";
+    if (std::filesystem::is_directory("assets")) return "assets";
+    throw std::runtime_error("The folder assets is missing beside " + program.string());
 }
 
 /// The player's own folder for this game, which nobody else may read.
