@@ -1,5 +1,9 @@
 #include "engine/ui/DropDown.h"
 
+#include <algorithm>
+#include <cmath>
+
+#include "engine/ui/Layout.h"
 #include "engine/ui/Registered.h"
 #include "engine/ui/Template.h"
 
@@ -24,7 +28,7 @@ void DropDown::SetOpen(bool open) {
     for (const Handle<Button>& row : rows_)
         if (row) row->Object().Destroy();
     rows_.clear();
-    list_->SetActive(open);
+    list_->Object().SetActive(open);
     touchElsewhere_.End();
     if (!open) return;
     touchElsewhere_ = Input::PointerDown().Subscribe([this](const Pointer& pointer) {
@@ -42,12 +46,22 @@ void DropDown::SetOpen(bool open) {
         });
         rows_.emplace_back(row);
     }
+    PlaceList(false);
+    Layout::RebuildNow(*list_);
+    if (list_->WorldCorners()[0].y < 0) PlaceList(true);
+}
+
+void DropDown::PlaceList(bool above) {
+    const float side = above ? 1 : 0, gap = std::abs(list_->AnchoredPosition().y);
+    list_->SetAnchors({0, side}, {1, side});
+    list_->SetPivot({0.5f, 1 - side});
+    list_->SetAnchoredPosition({0, above ? gap : -gap});
 }
 
 void DropDown::OnEnabled() {
     Button::OnEnabled();
     option_->Object().SetActive(false);
-    list_->SetActive(false);
+    list_->Object().SetActive(false);
     click_ = Clicked().Subscribe([this] { SetOpen(!IsOpen()); });
 }
 

@@ -162,9 +162,15 @@ void EventSystem::OnText(std::string_view utf8) {
     Tell<KeyListener>(selected_, "OnText", [&](KeyListener& one) { one.OnText(utf8); });
 }
 
+/// Not when something else lies over it now, such as the question that it asked.
+bool EventSystem::CanBeTouched(const SceneObject& object) const {
+    const std::optional<Vector2> place = object.IsActive() ? ScreenPlaceOf(object) : std::nullopt;
+    return place && FindListener<PointerListener>(ObjectAt(*place)) == &object;
+}
+
 void EventSystem::OnKey(Key key, bool withControl, bool withShift) {
     const bool isFirstEnter = key == Key::Enter && Input::WasPressed(key);
-    if (isFirstEnter && !selected_ && lastPressed_ && lastPressed_->IsActive()) Submit(*lastPressed_);
+    if (isFirstEnter && !selected_ && lastPressed_ && CanBeTouched(*lastPressed_)) Submit(*lastPressed_);
     Tell<KeyListener>(selected_, "OnKey", [&](KeyListener& one) { one.OnKey(key, withControl, withShift); });
 }
 

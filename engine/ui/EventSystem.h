@@ -38,6 +38,7 @@ private:
     void Hover(Track& track, SceneObject* object);
     static SceneObject* FindDragged(SceneObject* first, Vector2 way);
     void BeginDrag(Track& track);
+    bool CanBeTouched(const SceneObject& object) const;
 
     std::vector<Track> tracks_;
     Handle<SceneObject> selected_, lastPressed_;

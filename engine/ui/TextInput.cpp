@@ -15,6 +15,13 @@ ptrdiff_t CharacterCount(std::string_view text) {
     return std::ranges::count_if(text, [](char byte) { return !IsInsideCharacter(byte); });
 }
 
+std::string_view FirstCharacters(std::string_view text, ptrdiff_t count) {
+    size_t end = 0;
+    for (; end < text.size(); ++end)
+        if (!IsInsideCharacter(text[end]) && count-- <= 0) break;
+    return text.substr(0, end);
+}
+
 }  // namespace
 
 void TextInput::OnEnabled() {
@@ -36,8 +43,10 @@ void TextInput::SetText(std::string text) {
 
 void TextInput::Replace(size_t from, size_t to, std::string_view with) {
     std::string text = text_;
-    text.replace(from, to - from, with);
-    if (text == text_ || (limit_ > 0 && with.size() > to - from && CharacterCount(text) > limit_)) return;
+    text.erase(from, to - from);
+    if (limit_ > 0) with = FirstCharacters(with, limit_ - CharacterCount(text));
+    text.insert(from, with);
+    if (text == text_) return;
     text_ = std::move(text);
     caretAt_ = from + with.size();
     Show();

@@ -174,6 +174,20 @@ TEST_F(WidgetTest, ASliderFollowsTheFinger) {
     EXPECT_EQ(told.size(), 6u);  // 5 to 10, each once
 }
 
+TEST_F(WidgetTest, EnterClicksWhatWasTouchedLastWhileItCanBeTouched) {
+    SceneObject* test = Build(R"(
+Test: Area
+  go: GoButton("Go") at=center w=300
+  question: Area off + Box(veil)
+)");
+    Note(Find<Button>(test, "go")->Clicked(), "click");
+    Play("tap Test/go\nkey Enter");
+    EXPECT_THAT(told, ElementsAre("click", "click"));
+    test->Find("question")->SetActive(true);
+    Play("wait 0.1\nkey Enter");
+    EXPECT_EQ(told.size(), 2u);
+}
+
 TEST_F(WidgetTest, ATextIsWrittenAsItIsTyped) {
     SceneObject* test = Build("Test: Area\n  name: Field(\"Mira\") at=center w=400 limit=12\n");
     auto* input = Find<TextInput>(test, "name");
@@ -182,6 +196,8 @@ TEST_F(WidgetTest, ATextIsWrittenAsItIsTyped) {
     EXPECT_EQ(input->Text(), "Mira<>é");
     EXPECT_EQ(Find<Label>(test, "name/window/text")->Text(), "Mira<>é");
     EXPECT_THAT(told, ElementsAre("done"));
+    Play("tap 550 640\ntype éclair");
+    EXPECT_EQ(input->Text(), "Mira<>ééclai") << "as much as there is room for";
 }
 
 TEST_F(WidgetTest, ADropDownOffersItsOptions) {
@@ -199,6 +215,10 @@ TEST_F(WidgetTest, ADropDownOffersItsOptions) {
     Play("tap Test/choose\ntap 20 20");
     EXPECT_FALSE(choose->IsOpen());
     EXPECT_THAT(told, ElementsAre("changed"));
+
+    choose->Transform().SetAnchoredPosition({0, -560});  // at the lower end of the window
+    Play("tap Test/choose");
+    EXPECT_GE(test->Find("choose/list")->Get<RectTransform>()->WorldCorners()[0].y, 0);
 }
 
 }  // namespace
