@@ -26,7 +26,7 @@ void FlashOnEnable::OnEnabled() {
     // A text without a colour of its own goes back to what its ground has for it.
     if (!text_) return Pop();
     const std::optional<engine::Color> own = text_->OwnColor();
-    Flash(text_.Get()).OnComplete([this, own] { text_->SetColor(own); });
+    textFlash_ = Flash(text_.Get()).OnComplete([this, own] { text_->SetColor(own); });
     Pop();
 }
 
@@ -40,7 +40,10 @@ void FlashOnEnable::Pop() {
     pop_.Delay(Random::Main().Between(0, 0.15f));
 }
 
-void FlashOnEnable::OnDisabled() { pop_.Complete(); }
+void FlashOnEnable::OnDisabled() {
+    pop_.Complete();
+    textFlash_.Complete();
+}
 
 void ImageAnimator::OnEnabled() {
     target_->SetEnabled(false);

@@ -26,6 +26,7 @@ private:
     engine::Ref<engine::Picture> image_{this, {}, engine::kOptional};
     engine::Ref<engine::Label> text_{this, {}, engine::kOptional};
     engine::Sequence pop_;
+    engine::Tween textFlash_;
 };
 
 /// A flip-book: hidden at first, then a picture after another. It goes on where it stopped when it was disabled.

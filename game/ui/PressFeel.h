@@ -13,7 +13,7 @@ namespace game {
 template <class Base>
 class PressFeel : public Base {
 public:
-    float DisabledLabelAlpha = 0.5f;
+    float DisabledLabelAlpha = 0.9f;
     float PressAnimationDuration = 0.2f;
 
     /// Looks and sounds pressed for a moment, to draw attention.

@@ -1,3 +1,4 @@
+#include "engine/paint/Contrast.h"
 #include "engine/time/Clock.h"
 #include "engine/ui/Box.h"
 #include "engine/ui/Canvas.h"
@@ -59,7 +60,9 @@ TEST_F(ButtonTests, AllButtonsFeelAlike) {
     };
     EXPECT_EQ(alphas(), std::pair(1.0f, 1.0f));
     button->SetInteractable(false);
-    EXPECT_EQ(alphas(), std::pair(0.5f, 0.5f));
+    EXPECT_LT(alphas(), std::pair(1.0f, 1.0f));
+    const Color face = test->Get<Box>()->Looks().face, text = Find<Label>(test, "label")->Tint();
+    EXPECT_GE(Contrast(Lerp(face, text, alphas().first), face), 4.5f) << "what it would do can still be read";
     button->SetInteractable(true);
     EXPECT_EQ(alphas(), std::pair(1.0f, 1.0f));
 

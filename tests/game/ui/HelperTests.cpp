@@ -157,7 +157,7 @@ Test: Area
   book: Picture + ImageAnimator("Food, , Wood", every=0.5, after=1)
   any: Picture + RandomImage("Food,Wood")
   empty: Picture + RandomImage
-  flash: Picture + FlashOnEnable
+  flash: Text("New") + FlashOnEnable
   tidy: Area + DisableOnEnable("a, b") + ActivateOnStart(b)
     a: Area
     b: Area
@@ -182,7 +182,14 @@ Test: Area
         shown.push_back(book->IsEnabled() ? book->Sprite() : "hidden");
     }
     EXPECT_THAT(shown, testing::UnorderedElementsAre("Food", "hidden", "Wood"));
-    EXPECT_EQ(test->Find("flash")->LocalScale(), (Vector3{1, 1, 1}));
+    auto* flash = Find<Label>(test, "flash");
+    EXPECT_EQ(flash->Object().LocalScale(), (Vector3{1, 1, 1}));
+    for (const bool isActive : {false, true, false, true}) {  // again before it has ended
+        flash->Object().SetActive(isActive);
+        Wait(0.05f);
+    }
+    Wait(1);
+    EXPECT_FALSE(flash->OwnColor());
 }
 
 TEST(OpenLinkTests, OnlyWebAndMailAddressesAreFollowed) {
