@@ -18,12 +18,17 @@ protected:
     virtual float AlphaFor(const Camera&) const { return 1; }
 
     void AddTo(PaintBatch& batch, const Camera& camera) override;
+    /// What it covers of its plane, in the units that it is painted in.
+    const Rect& Bounds();
     /// The object's plane.
     virtual PaintPlace Place(const Camera& camera) const;
 
 private:
+    void PaintIfChanged();
+
     const float pixelsPerUnit_;
     std::vector<PaintVertex> vertices_;
+    Rect bounds_;
     int atlasGeneration_ = -1;
 };
 

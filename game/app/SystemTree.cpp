@@ -249,6 +249,7 @@ const Row kRender[] = {
     ROW(RenderResourceCollectorHeadingSystem, Shown),
     ROW(RenderResourceCollectorLoadSystem, Shown),
     ROW(RenderResourceCollectorHighlighterSystem, Shown),
+    ROW(RenderResourceCollectorAmountsSystem, Shown),
     ROW(UpdateGlobalShaderUniforms, Shown),
     ROW(RenderClaimButtonSystem, Shown),
     ROW(RenderCellLevelSystem, Shown),

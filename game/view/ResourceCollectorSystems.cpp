@@ -3,6 +3,7 @@
 #include <memory>
 
 #include "engine/render/Camera.h"
+#include "engine/time/Clock.h"
 #include "engine/ui/Template.h"
 #include "game/app/System.h"
 #include "game/entities/AppStateContext.h"
@@ -12,13 +13,18 @@
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
 #include "game/entities/RenderContext.h"
+#include "game/entities/ViewModelContext.h"
 #include "game/features/transport/ResourceCollectorExtensions.h"
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/GridExt.h"
 #include "game/lib/MyGridMap.h"
 #include "game/lib/ObjectPoolGo.h"
+#include "game/ui/ViewModelTools.h"
+#include "game/ui/land/ClaimButtonView.h"
 #include "game/view/HexCell3D.h"
 #include "game/view/ResourceCollectorView.h"
+#include "game/view/signs/CellLevelView.h"
+#include "game/view/signs/CellStateView.h"
 
 namespace game {
 
@@ -149,6 +155,46 @@ private:
     Group<GameEntity>* carts_;
 };
 SYSTEM(RenderResourceCollectorPositionSystem)
+
+/// The amounts on the carts give way to all other signs, and to those of the carts before them.
+class RenderResourceCollectorAmountsSystem : public IExecuteSystem {
+public:
+    explicit RenderResourceCollectorAmountsSystem(Contexts& contexts)
+        : game_(*contexts.game), carts_(game_.GetGroup(kLoadedCart)) {}
+
+    void Execute() override {
+        const engine::Camera* camera = engine::Camera::Main();
+        if (!camera) return;
+        shown_.clear();
+        for (const GameEntity* cart : carts_->GetEntities()) {
+            const ResourceCollectorView* view = ViewOf(*cart);
+            SignText* amounts = view ? view->Amounts() : nullptr;
+            if (!amounts) continue;
+            const bool hasRoom = HasRoom(*amounts, GridEntityExt::GetCellPositionRounded(*cart), *camera);
+            amounts->Fade(hasRoom, engine::Clock::Main().UnscaledDelta());
+            if (hasRoom) shown_.push_back(amounts);
+        }
+    }
+
+private:
+    bool HasRoom(SignText& amounts, HexCoord place, const engine::Camera& camera) const {
+        const auto isTouched = [&](MapSign* sign) { return sign && amounts.Touches(*sign, camera); };
+        if (std::ranges::any_of(shown_, isTouched)) return false;
+        return std::ranges::none_of(GridExt::SELF_AND_NEIGHBOURS, [&](HexCoord way) {
+            const GameEntity* cell = GridEntityExt::GetGridEntitySafe(game_, place + way);
+            const ViewModelEntity* model = cell ? ViewModelTools::GetViewModel(*cell) : nullptr;
+            if (!model || !model->isVisible()) return false;
+            return (model->hasClaimButtonViewLink() && isTouched(model->claimButtonViewLink().View.Get())) ||
+                   (model->hasCellLevelViewLink() && isTouched(model->cellLevelViewLink().View.Get())) ||
+                   (model->hasCellStateViewLink() && isTouched(model->cellStateViewLink().View.Get()));
+        });
+    }
+
+    GameContext& game_;
+    Group<GameEntity>* carts_;
+    std::vector<SignText*> shown_;
+};
+SYSTEM(RenderResourceCollectorAmountsSystem)
 
 /// Turns a cart to the point that it drives to.
 class RenderResourceCollectorHeadingSystem : public ReactiveSystem<GameEntity> {

@@ -42,6 +42,7 @@ void ResourceCollectorView::OnCreated() {
 void ResourceCollectorView::Reset() {
     Tween::KillTree(Object());
     highlighter_->SetActive(false);
+    amount_->Vanish();
     isHighlighted_ = false;
     resources_.Clear();
     UpdateResourceDisplay();

@@ -15,6 +15,8 @@ public:
     void SetResourceType(ResourceType type);
     /// From afar the map would drown in numbers.
     void SetNear(bool near);
+    /// The amounts over the cart; none when there are none to show.
+    SignText* Amounts() const { return amount_->Object().IsActive() ? amount_.Get() : nullptr; }
     void SetHighlighted(bool highlighted);
     void TurnTowards(engine::Vector3 way);
     /// Nothing moves or shows of what the object was before.

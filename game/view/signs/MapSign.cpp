@@ -35,6 +35,17 @@ engine::PaintPlace MapSign::Place(const engine::Camera& camera) const {
     return place;
 }
 
+bool MapSign::Touches(MapSign& other, const engine::Camera& camera) {
+    if (other.AlphaFor(camera) <= 0) return false;
+    const engine::Rect own = Bounds(), its = other.Bounds();
+    const engine::PaintPlace place = Place(camera);
+    const engine::Vector3 way = other.Place(camera).origin - place.origin;
+    const float right = Dot(way, place.right) / Dot(place.right, place.right);
+    const float up = Dot(way, place.up) / Dot(place.up, place.up);
+    return own.x < right + its.Right() && right + its.x < own.Right() && own.y < up + its.Top() &&
+           up + its.y < own.Top();
+}
+
 float MapSign::DistanceFromMiddle(const engine::Camera& camera, engine::Vector3 place) {
     const engine::Vector3 way = place - camera.LookedAt();
     return std::hypot(way.x, way.z);

@@ -22,6 +22,9 @@ public:
     /// How far on the ground a place is from what the camera looks at.
     static float DistanceFromMiddle(const engine::Camera& camera, engine::Vector3 place);
 
+    /// Whether the camera sees the other sign, and this one before or behind it.
+    bool Touches(MapSign& other, const engine::Camera& camera);
+
 protected:
     MapSign() : PaintedGraphic(2) {}
 

@@ -27,5 +27,26 @@ TEST_F(MapViewFixture, CartsAreSeenOnTheRoadOnly) {
     EXPECT_FALSE(object->IsActive());
 }
 
+/// Where a level's badge hangs, the load of a cart that passes would only cover it.
+TEST_F(MapViewFixture, LoadsGiveWayToOtherSigns) {
+    Begin();
+    const HexCoord home{1, 0};
+    realm->Shape(home, TerrainType::Grassland).isHidden(false);
+    realm->contexts.gameEvents->CreateEntity()->AddBuildEvent(BuildingType::FoodStore, home, 1, true);
+    Wait(1);
+    GameEntity& cart = ResourceCollectorExtensions::CreateResourceCollector(*realm->contexts.game, home, 0, 5);
+    cart.resourceTable().Amount.SetResource(ResourceType::Food, 3);
+    const auto isSeenAt = [&](engine::Vector3 place) {
+        cart.ReplacePosition(place);
+        cart.ReplaceResourceTable(cart.resourceTable());
+        Wait(0.3f);
+        const SignText* amounts = cart.view().Go->Get<ResourceCollectorView>()->Amounts();
+        return amounts && !amounts->IsGone();
+    };
+    EXPECT_TRUE(isSeenAt({0, 0, 0}));
+    EXPECT_FALSE(isSeenAt({1.2f, -0.4f, 0})) << "at the south corner";
+    EXPECT_TRUE(isSeenAt({0, 0, 0}));
+}
+
 }  // namespace
 }  // namespace game

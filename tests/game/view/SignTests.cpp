@@ -84,7 +84,9 @@ TEST_F(SignTests, BuildingsWithCartsTellHowBusyTheyAre) {
     } kCases[] = {{BuildingType::FoodStore, true}, {BuildingType::TradingPost, false}, {BuildingType::Farm, false}};
     for (const auto& [type, tells] : kCases) {
         const CellStateView* gauge = GaugeOf(Build(type));
-        EXPECT_EQ(gauge && gauge->IngressLoadVisible(), tells) << NameOf(type);
+        ASSERT_TRUE(gauge) << NameOf(type);
+        EXPECT_EQ(gauge->IngressLoadVisible(), tells) << NameOf(type);
+        EXPECT_EQ(gauge->ProductionInfoVisible(), type == BuildingType::Farm) << NameOf(type);
     }
 }
 
@@ -121,6 +123,17 @@ TEST_F(SignTests, GoodsFlyInOnePieceOrInTen) {
     settings.HideFlyingResources = false;
     Wait(0.2f);
     EXPECT_EQ(Flying(), 0) << "what was not shown does not come later";
+}
+
+TEST_F(SignTests, GoodsInTheAirEndWithTheGame) {
+    Begin();
+    Build(BuildingType::FoodStore);
+    realm->contexts.gameEvents->CreateEntity()->AddResourceTransferEvent(100, true, ResourceType::Food, HexCoord::Zero,
+                                                                         HexCoord::East);
+    Wait(0.3f);
+    realm.reset();
+    for (int i = 0; i < 100; ++i) engine::RunFrame();
+    EXPECT_FALSE(engine::Scenes::Find("ResourceTransfer"));
 }
 
 TEST_F(SignTests, BadgesHangUnderTheRootOfTheirKind) {
