@@ -69,10 +69,11 @@ private:
                                          info.actionableCellInfo().CellPos == input.selectedGridCell().CellPos;
                                      if (isSelected) MarkDirty(kNextFrame);
                                  }));
-        listening_.push_back(
-            viewModel.GetGroup(ViewModelMatcher::GlobalBuildInfoRequired)->Listen(GroupEvent::Added, [this] {
-                MarkDirty(kThisFrame);
-            }));
+        // What a screen asks for is known only once it is shown.
+        for (const auto& component : {ViewModelMatcher::GlobalBuildInfoRequired, ViewModelMatcher::GameUiMode}) {
+            listening_.push_back(
+                viewModel.GetGroup(component)->Listen(GroupEvent::Added, [this] { MarkDirty(kThisFrame); }));
+        }
     }
 
     void Update() {

@@ -101,7 +101,7 @@ private:
     void Show(GameEntity* cell) override {
         if (!cell || !cell->hasBuilding() || !cell->hasLevel()) return;
         Contexts& contexts = Contexts::sharedInstance();
-        if (!contexts.resourceCollectors->hasResourceTransportEconomyResult()) return text_->SetText("");
+        if (!contexts.resourceCollectors->hasResourceTransportEconomyResult()) return Write("");
 
         const BuildingType type = cell->building().Data;
         const ResourceType required = type == BuildingType::University ? ResourceType::Science
@@ -110,8 +110,12 @@ private:
                                           : ResourceType::Food;
         const EconomyNetworkNode* const node = EconomyNetworkNodeExtension::GetNode(*cell, contexts);
         const double volume = AggregateIntake(node);
-        if (inputResources_.IsEmpty()) return text_->SetText(InactiveText(contexts, *cell, required));
-        text_->SetText(Table(*node, volume, required) + Advice(*node, type));
+        if (inputResources_.IsEmpty()) return Write(InactiveText(contexts, *cell, required));
+        Write(Table(*node, volume, required) + Advice(*node, type));
+    }
+    void Write(std::string text) {
+        frame_->SetActive(!text.empty());
+        text_->SetText(std::move(text));
     }
 
     /// Answers the total volume.
@@ -127,9 +131,8 @@ private:
     static std::string InactiveText(Contexts& contexts, const GameEntity& cell, ResourceType required) {
         const BuildingType type = cell.building().Data;
         if (type == BuildingType::Academy && !cell.hasResourceConsumer()) return Message("Label/TrainingNotActive");
-        if (type == BuildingType::University && !TechStateTools::GetActiveResearch(*contexts.gameMetaState)) {
-            return Message("Research/NoActiveResearch");
-        }
+        // The card above it says so.
+        if (type == BuildingType::University && !TechStateTools::GetActiveResearch(*contexts.gameMetaState)) return "";
         return IntakeError(contexts, cell,
                            ResourceTools::IsCategory(required) ? required : ResourceTools::GetCategory(required))
             .Text();
@@ -194,6 +197,7 @@ private:
         return text;
     }
 
+    engine::Ref<engine::SceneObject> frame_{this, "frame"};
     engine::Ref<engine::Label> text_{this, "intake"};
     ResourceList inputResources_ = ResourceTools::CreateResourceList();
 };

@@ -26,7 +26,6 @@ protected:
 
     void Enter(Mode mode) {
         realm.contexts.viewModel->ReplaceGameUiMode(mode);
-        realm.contexts.input->ReplaceSelectedUpgradeAmount(realm.contexts.input->selectedUpgradeAmount().Amount);
         realm.PlayFrames(3);
     }
     void Afford(double food) {
