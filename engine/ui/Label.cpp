@@ -128,9 +128,9 @@ Extent Label::Measure(Axis axis, float width) const {
 
 void Label::Paint(Painter& painter, Vector2 size) {
     layout_.Fit(size);
-    const Color color = Tint();
-    TextPaint paint{.color = color.WithAlpha(color.a * alpha_), .outline = outline_};
-    if (outlineColor_) paint.outlineColor = outlineColor_->WithAlpha(outlineColor_->a * alpha_);
+    TextPaint paint{.color = Tint(), .outline = outline_};
+    if (outlineColor_) paint.outlineColor = *outlineColor_;
+    for (Color* part : {&paint.color, &paint.outlineColor, &paint.shadowColor}) part->a *= alpha_;
     if (shadow_) paint.shadow = {0, -2};
     for (const Box* ground = Ground(); ground && !paint.surface; ground = ground->Ground())
         if (ground->Face().a == 1) paint.surface = ground->Face();

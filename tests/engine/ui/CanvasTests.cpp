@@ -59,6 +59,25 @@ Test: Area w=200 h=200 + Box(go)
     EXPECT_NE(textColor(), before);
 }
 
+TEST_F(CanvasTest, TextsFadeWithTheirOutlinesAndShadows) {
+    SceneObject* test = Build("Test: Label(Text) outline=6 shadow\n");
+    test->Get<Label>()->SetAlpha(0);
+    RunFrame();
+    for (const PaintVertex& vertex : Interface::Batch(Canvas::Space::Screen).Vertices()) EXPECT_EQ(vertex.color, 0u);
+}
+
+/// Also one that is enabled before the canvas around it.
+TEST_F(CanvasTest, OneInsideAnotherIsScaledWithIt) {
+    Window::Main().Resize(360, 640);
+    Template::Read("test.ui", R"(
+Test: Area + Canvas
+  inner: Area + Canvas order=5
+)");
+    const SceneObject* test = Template::Instantiate("Test");
+    RunFrame();
+    EXPECT_NEAR(test->Find("inner")->Get<RectTransform>()->WorldCorners()[2].x, 360, 0.01);
+}
+
 TEST_F(CanvasTest, AnOwnSortingOrderLiftsAPartOverItsNeighbours) {
     SceneObject* test = Build(R"(
 Test: Area
