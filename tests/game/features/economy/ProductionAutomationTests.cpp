@@ -35,6 +35,32 @@ TEST(ProductionAutomationTests, ABuildingIsAutomatedOnceAndForAPrice) {
     EXPECT_FALSE(cell.hasConstruction()) << "it is automatic already";
 }
 
+TEST(ProductionAutomationTests, CartsAreBoughtOnceForABuildingThatWorksByItself) {
+    Realm realm;
+    const HexCoord place = GridEntityExt::GetCellPosition(realm.Castle()) + HexCoord{1, 0};
+    GameEntity& cell = realm.Shape(place, TerrainType::Forest);
+    realm.contexts.gameEvents->CreateEntity()->AddBuildEvent(BuildingType::Woodcutter, place, 9, false);
+    realm.PlayFrames(2);
+    cell.isResourceProducerAutoStart(true);
+    realm.FillTheStores();
+    const auto buyTwice = [&] {
+        for (int i = 0; i < 2; ++i) realm.contexts.input->CreateEntity()->AddBuyCollectionAutomationInputCommand(place);
+        realm.PlayFrames(1);
+        EXPECT_EQ(realm.contexts.input->GetGroup(InputMatcher::BuyCollectionAutomationInputCommand)->count(), 0);
+    };
+    buyTwice();
+    EXPECT_FALSE(cell.hasConstruction()) << "its level is too low";
+
+    cell.ReplaceLevel(10);
+    buyTwice();
+    ASSERT_TRUE(cell.hasConstruction());
+    EXPECT_EQ(cell.construction().ResourcesNeeded[ResourceType::Wood], 10365) << "the second order costs nothing";
+    realm.Play(60);
+    EXPECT_FALSE(cell.hasConstruction());
+    EXPECT_TRUE(cell.isResourceCollectorTarget());
+    EXPECT_EQ(cell.level().Data, 10);
+}
+
 TEST(ProductionAutomationTests, WhatIsBeingBuiltStaysSo) {
     Realm realm;
     const HexCoord place = GridEntityExt::GetCellPosition(realm.Castle()) + HexCoord{1, 0};

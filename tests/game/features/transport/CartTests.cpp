@@ -50,6 +50,23 @@ TEST_F(Carts, MoveSmoothlyAlsoOverBridges) {
     EXPECT_GE(Stock(home), 10);
 }
 
+TEST_F(Carts, GoOnWhenABridgeThatWasTakenFromUnderThemIsBack) {
+    constexpr HexCoord kBridge{1, 0};
+    for (const HexCoord place : {kBridge, HexCoord{1, -1}, HexCoord{0, 1}}) SetTerrain(place, TerrainType::Water);
+    Build(kBridge, BuildingType::Bridge);
+    const GameEntity& cart = Send(kHome, Fetch(10));
+    for (int frame = 0; frame < 900 && CellOf(cart) != kBridge; ++frame) PlayFrame();
+    ASSERT_EQ(CellOf(cart), kBridge);
+    At(kBridge).RemoveBuilding();
+    Play(60);
+    const double before = Stock(home);
+    EXPECT_EQ(before + Stock(farm) + Stock(cart), 100);
+    Build(kBridge, BuildingType::Bridge);
+    Play(60);
+    EXPECT_GT(Stock(home), before);
+    EXPECT_EQ(Stock(home) + Stock(farm) + Stock(cart), 100);
+}
+
 TEST_F(Carts, AskForNoMemoryOnTheirWay) {
     farm.resourceTable().Amount.SetResource(Food, 1e9);
     home.ReplaceResourceCollectorHome(5);
