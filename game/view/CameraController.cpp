@@ -30,6 +30,7 @@ constexpr float kBelowTheLand = 7.5f;  // so that its southern end is seen above
 constexpr float kHalfTile = 0.87f;     // across; along it is 1
 constexpr float kSlowestSquared = 0.0001f;
 constexpr float kSlowdown = 0.8f;  // in a fixed step
+constexpr float kShareOfLatestSpeed = 0.4f;
 constexpr float kZoomTime = 0.6f;
 
 float SquaredLength(Vector3 v) { return Dot(v, v); }
@@ -113,7 +114,8 @@ void CameraController::Pan(Vector3 change) {
     moveTween_.Kill();  // the hand takes over
     const Vector3 way = pivot_->Rotation() * Vector3{-change.x, change.y, -change.z} * PanSpeed;
     MovePivot(way);
-    panSpeed_ = way / std::max(Clock::Main().UnscaledDelta() * 60, 0.1f);
+    // A drag begins with the whole way that the finger has made before it counted as one, which is no speed yet.
+    panSpeed_ = Lerp(panSpeed_, way / std::max(Clock::Main().UnscaledDelta() * 60, 0.1f), kShareOfLatestSpeed);
 }
 
 void CameraController::Zoom(float scale, Vector2 pixel) {

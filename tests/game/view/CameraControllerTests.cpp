@@ -61,6 +61,12 @@ TEST_F(CameraControllerTests, TheMapFollowsTheFingerAndGlidesOn) {
     EXPECT_LT((end - grabbed).Length(), 3);
     Wait(0.5f);
     EXPECT_EQ(Under({420, 680}), end) << "and comes to rest";
+
+    const Vector3 before = Under({360, 640});
+    Play("drag 300 640 311 640 0.1\nwait 1");
+    const float way = (Under({360, 640}) - before).Length();
+    EXPECT_GT(way, 0.1f);
+    EXPECT_LT(way, 0.45f) << "a small drag throws the map nowhere";
 }
 
 TEST_F(CameraControllerTests, StaysOverTheMapAndBetweenItsHeights) {
