@@ -8,9 +8,9 @@ namespace engine {
 /// Writes JSON text from front to back: an object is a run of keys, each followed by its value.
 class JsonWriter {
 public:
-    enum class Form { Compact, Indented };  // Indented: 4 blanks for each level
+    enum class Layout { Compact, Indented };  // Indented: 4 blanks for each level
 
-    explicit JsonWriter(Form form = Form::Compact) : indented_(form == Form::Indented) {}
+    explicit JsonWriter(Layout layout = Layout::Compact) : indented_(layout == Layout::Indented) {}
 
     void BeginObject() { Begin('{'); }
     void EndObject() { End('}'); }

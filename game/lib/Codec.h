@@ -40,8 +40,8 @@ inline constexpr Codec kCodec{
 /// Writes values as JSON.
 class RecordWriter {
 public:
-    explicit RecordWriter(engine::JsonWriter::Form form)
-        : json(form), indented_(form == engine::JsonWriter::Form::Indented) {}
+    explicit RecordWriter(engine::JsonWriter::Layout layout)
+        : json(layout), indented_(layout == engine::JsonWriter::Layout::Indented) {}
 
     engine::JsonWriter json;
 

@@ -11,16 +11,16 @@ namespace game {
 
 namespace {
 
-/// How one of the four forms writes amounts: below `firstBound`, from there to 1000, and above in either notation.
-struct Form {
+/// How one of the four styles writes amounts: below `firstBound`, from there to 1000, and above in either notation.
+struct Style {
     double firstBound;
     std::string_view small, medium, scientific, suffixed;
 };
 
-constexpr Form kNormal{100, "0.##", "0.#", "0.00e-0", "0.##"};
-constexpr Form kShort{10, "0.##", "0.#", "0.0e-0", "0.#"};
-constexpr Form kStable{100, "0.00", "0.0", "0.00e-0", "0.00"};
-constexpr Form kHighDetail{1000, "0.####", "0.####", "0.####e-0", "0.####"};
+constexpr Style kNormal{100, "0.##", "0.#", "0.00e-0", "0.##"};
+constexpr Style kShort{10, "0.##", "0.#", "0.0e-0", "0.#"};
+constexpr Style kStable{100, "0.00", "0.0", "0.00e-0", "0.00"};
+constexpr Style kHighDetail{1000, "0.####", "0.####", "0.####e-0", "0.####"};
 
 std::atomic<bool> scientificNotation{true};
 
@@ -44,25 +44,25 @@ std::string WithSuffix(double value, std::string_view pattern) {
     return FormatNumber(value / unit, pattern) + SuffixOf(power);
 }
 
-std::string Write(double value, const Form& form) {
-    if (value < form.firstBound) return FormatNumber(value, form.small);
-    if (value < 1000) return FormatNumber(value, form.medium);
+std::string Write(double value, const Style& style) {
+    if (value < style.firstBound) return FormatNumber(value, style.small);
+    if (value < 1000) return FormatNumber(value, style.medium);
     if (!std::isfinite(value)) return FormatNumber(value, {});
-    return scientificNotation ? FormatNumber(value, form.scientific) : WithSuffix(value, form.suffixed);
+    return scientificNotation ? FormatNumber(value, style.scientific) : WithSuffix(value, style.suffixed);
 }
 
-/// The latest texts of one form on one thread.
+/// The latest texts of one style on one thread.
 struct Texts {
     NumberCache cache;
     bool scientific = true;
 
-    std::string Get(double value, const Form& form) {
+    std::string Get(double value, const Style& style) {
         if (scientific != scientificNotation) {
             cache.Clear();
             scientific = scientificNotation;
         }
         if (const std::string* text = cache.GetFromCache(value)) return *text;
-        std::string text = value < 0 && &form != &kStable ? "-" + Write(-value, form) : Write(value, form);
+        std::string text = value < 0 && &style != &kStable ? "-" + Write(-value, style) : Write(value, style);
         cache.AddToCache(value, text);
         return text;
     }

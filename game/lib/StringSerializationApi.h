@@ -12,7 +12,7 @@ namespace StringSerializationApi {
 /// Compact, or indented by 4 blanks a level.
 template <class T>
 std::string Serialize(const T& value, bool compressed) {
-    RecordWriter writer(compressed ? engine::JsonWriter::Form::Compact : engine::JsonWriter::Form::Indented);
+    RecordWriter writer(compressed ? engine::JsonWriter::Layout::Compact : engine::JsonWriter::Layout::Indented);
     writer.Write(value);
     return writer.Finish();
 }

@@ -68,9 +68,9 @@ std::string Finish(std::string_view source, std::string_view translation) {
 }
 
 std::string Write(const TextArgument& argument, std::string_view format) {
-    using Form = TextArgument::Form;
-    if (argument.form == Form::Text) return std::string(argument.text);
-    const bool isInteger = argument.form == Form::Integer;
+    using Kind = TextArgument::Kind;
+    if (argument.kind == Kind::Text) return std::string(argument.text);
+    const bool isInteger = argument.kind == Kind::Integer;
     if (isInteger && format.empty()) return std::to_string(argument.integer);
     if (isInteger) return FormatNumber(DecimalDigits::Of(argument.integer), format);
     return FormatNumber(argument.real, format.empty() ? "G" : format, argument.isFloat ? 7 : 15);

@@ -9,15 +9,15 @@ namespace game {
 /// A value that fills a placeholder.
 class TextArgument {
 public:
-    enum class Form { Integer, Real, Text };
+    enum class Kind { Integer, Real, Text };
 
-    TextArgument(std::integral auto value) : form(Form::Integer), integer(static_cast<int64_t>(value)) {}
-    TextArgument(std::floating_point auto value) : form(Form::Real), isFloat(sizeof(value) == 4), real(value) {}
-    TextArgument(std::string_view value) : form(Form::Text), text(value) {}
+    TextArgument(std::integral auto value) : kind(Kind::Integer), integer(static_cast<int64_t>(value)) {}
+    TextArgument(std::floating_point auto value) : kind(Kind::Real), isFloat(sizeof(value) == 4), real(value) {}
+    TextArgument(std::string_view value) : kind(Kind::Text), text(value) {}
     TextArgument(const std::string& value) : TextArgument(std::string_view(value)) {}
     TextArgument(const char* value) : TextArgument(std::string_view(value)) {}
 
-    Form form;
+    Kind kind;
     bool isFloat = false;
     int64_t integer = 0;
     double real = 0;

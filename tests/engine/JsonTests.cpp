@@ -145,7 +145,7 @@ TEST(JsonDocument, NamesThePlaceOfAnError) {
 }
 
 TEST(JsonWriter, IndentsByFourBlanks) {
-    JsonWriter writer(JsonWriter::Form::Indented);
+    JsonWriter writer(JsonWriter::Layout::Indented);
     writer.BeginObject();
     writer.Key("list");
     writer.BeginArray();

@@ -49,7 +49,7 @@ TEST(SaveForms, EveryComponentOfASavedContextIsSavedOrSaysWhyNot) {
         ++saved;
         if (!component.make) continue;
         const std::unique_ptr<void, void (*)(void*)> fresh(component.make(), component.destroy);
-        RecordWriter writer(engine::JsonWriter::Form::Compact);
+        RecordWriter writer(engine::JsonWriter::Layout::Compact);
         writer.WriteRecord(component.schema(), fresh.get(), true);
         const std::string text = writer.Finish();
         const engine::JsonDocument document(text);
