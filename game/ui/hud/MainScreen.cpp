@@ -20,6 +20,8 @@ private:
         bar_->SetActive(!isWide);
         rail_->SetActive(isWide);
         top_->SetOffsets({left, 0}, {});
+        // Beside the counters, so that the column is not too high for the window, or below them.
+        side_->SetAnchoredPosition({side_->AnchoredPosition().x, isWide ? -14.0f : -188.0f});
     }
 
     /// The share of the screen that it takes.
@@ -32,7 +34,7 @@ private:
 
     static constexpr float kRailWidth = 118;
     engine::Ref<engine::SceneObject> bar_{this, "bar"}, rail_{this, "rail"};
-    engine::Ref<engine::RectTransform> top_{this, "top"};
+    engine::Ref<engine::RectTransform> top_{this, "top"}, side_{this, "side"};
     float left_ = 0;
 };
 const engine::Registered<MainScreen> kMainScreen{"MainScreen"};

@@ -1,6 +1,7 @@
 #include "game/app/System.h"
 #include "game/entities/CellStateChangeGroupObserver.h"
 #include "game/entities/Contexts.h"
+#include "game/entities/ResourceCollectorsContext.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/features/economy/BuildingPrices.h"
 #include "game/features/economy/EconomyUtils.h"
@@ -30,6 +31,9 @@ private:
         ViewModelContext& models = *contexts_.viewModel;
         for (const auto& matcher : {ViewModelMatcher::TotalAvailableResources, ViewModelMatcher::TotalAvailableStorage})
             Keep(models.GetGroup(matcher)->Listen(GroupEvent::Added, Marking()));
+        // The waiting time follows the rates, also while no stock changes.
+        Keep(contexts_.resourceCollectors->GetGroup(ResourceCollectorsMatcher::TotalTransportByType)
+                 ->Listen(GroupEvent::Added, Marking()));
         villageLand_.UpdateGroupObservation(
             game.GetGroup(GameMatcher::AllOf(GameMatcher::Terrain, GameMatcher::PlayerOwned, GameMatcher::CellState)));
         Keep(villageLand_.OnChanged.Subscribe(Marking()));

@@ -1,3 +1,4 @@
+#include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/Layout.h"
 #include "engine/ui/Selectable.h"
@@ -87,6 +88,16 @@ TEST_F(HudTests, AtRestTheMainScreenCostsNothing) {
               0);
     EXPECT_EQ(engine::Layout::ArrangedCount(), arranged);
     EXPECT_TRUE(screen->IsActive());
+}
+
+TEST_F(HudTests, AllButtonsOfTheMainScreenFitAWideWindow) {
+    engine::Window::Main().Resize(1280, 720);
+    canvas->Get<engine::Canvas>()->SetReferenceSize({1280, 720});
+    SceneObject* side = engine::Template::Instantiate("MainScreen", canvas)->Find("top/side");
+    RunFrames(2);
+    for (const char* button : {"films", "inspect", "bookmark"}) side->Find(button)->SetActive(true);
+    RunFrames(1);
+    EXPECT_GT(side->Get<engine::RectTransform>()->WorldCorners()[0].y, 0);
 }
 
 TEST_F(HudTests, FinishedResearchIsCountedUntilItIsRead) {
