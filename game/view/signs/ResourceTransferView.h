@@ -5,12 +5,14 @@
 
 namespace game {
 
-/// A good on its way through the air, above the amount that it stands for.
+/// A good on its way through the air, above the amount that it stands for. It is seen beside panels too: there the
+/// player collects and pays.
 class ResourceTransferView final : public MapSign {
 public:
     void SetData(ResourceType type, double amount);
 
 protected:
+    float AlphaFor(const engine::Camera&) const override { return 1; }
     void Paint(engine::Painter& painter) override;
 
 private:

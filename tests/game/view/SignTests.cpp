@@ -125,6 +125,21 @@ TEST_F(SignTests, GoodsFlyInOnePieceOrInTen) {
     EXPECT_EQ(Flying(), 0) << "what was not shown does not come later";
 }
 
+TEST_F(SignTests, GoodsFlyBesideOpenPanels) {
+    Begin();
+    Build(BuildingType::FoodStore);
+    realm->contexts.viewModel->ReplaceGameUiMode(GameUiMode_Mode::Upgrade);
+    realm->contexts.gameEvents->CreateEntity()->AddResourceTransferEvent(100, false, ResourceType::Food, HexCoord::East,
+                                                                         HexCoord::Zero);
+    Wait(0.5f);
+    ASSERT_TRUE(MapSign::IsPanelOpen);
+    int seen = 0;
+    engine::Scenes::Find("ResourceTransfer")->ForEachInChildren<ResourceTransferView>([&](ResourceTransferView& good) {
+        seen += good.Touches(good, *engine::Camera::Main());
+    });
+    EXPECT_EQ(seen, 1);
+}
+
 TEST_F(SignTests, GoodsInTheAirEndWithTheGame) {
     Begin();
     Build(BuildingType::FoodStore);
