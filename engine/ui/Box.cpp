@@ -29,7 +29,7 @@ void Box::SetAccent(std::optional<Color> accent) {
 }
 
 Color Box::Face() const {
-    for (const Box* below = looks_.accent && !face_ ? Ground() : nullptr; below; below = below->Ground())
+    for (const Box* below = looks_.accent && !face_ ? this : nullptr; below; below = below->Ground())
         if (below->accent_) return *below->accent_;
     return looks_.face;
 }

@@ -6,6 +6,7 @@
 #include "engine/ui/Label.h"
 #include "engine/ui/Registered.h"
 #include "game/content/LevelTierBoosts.h"
+#include "game/entities/AppStateContext.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameEventsContext.h"
@@ -22,7 +23,7 @@ public:
         shown_ = banner_->AnchoredPosition();
         auto* levels = Contexts::sharedInstance().gameEvents->GetGroup(GameEventsMatcher::BoostLevelChangedEvent);
         Listen(levels->OnEntityAdded, [this](const GameEventsEntity& event, int, void*) {
-            if (!IsActiveAndEnabled()) return;
+            if (!IsActiveAndEnabled() || Contexts::sharedInstance().appState->isLoading()) return;
             queue_.push_back({event.boostLevelChangedEvent().Cell, event.boostLevelChangedEvent().BoostLevelUnlocked});
             if (!showingBoost_) StartRoutine(ShowNextBoost());
         });

@@ -118,17 +118,17 @@ int EconomyUtils::CanBuyLandAmount(Contexts& contexts) {
 }
 
 EconomyUtils::LandPurchase EconomyUtils::CanBuyLandAmount(Contexts& contexts, double food) {
+    constexpr int kMost = 1000;  // free land has no end, and cheap land hardly one
     const int existing = BalanceTools::CostRelevantSettlementAmount(contexts);
     LandPurchase purchase;
-    for (;;) {
+    while (purchase.amount < kMost) {
         const double price =
             BalanceTools::CoreBuildCost(BuildingType::Settlement, existing + purchase.amount)[ResourceType::Food];
-        // Free land has no end.
-        if (!(price > 0) || food < price || food - price == food) return purchase;
+        if (!(price > 0) || purchase.totalFood + price > food) break;
         purchase.totalFood += price;
         ++purchase.amount;
-        food -= price;
     }
+    return purchase;
 }
 
 void EconomyUtils::GetTotalAvailableResources(GameContext& game, ResourceList& out) {

@@ -30,7 +30,10 @@ public:
             models.GetGroup(ViewModelMatcher::GameUiMode)->Listen(GroupEvent::AddedOrRemoved, mark),
             models.GetGroup(ViewModelMatcher::SelectedBuildTypeForConstruction)->Listen(GroupEvent::AddedOrRemoved, mark),
             contexts_.input->GetGroup(InputMatcher::SelectedGridCell)->Listen(GroupEvent::AddedOrRemoved, mark),
-            contexts_.game->GetGroup(GameMatcher::TerrainEntityGrid)->Listen(GroupEvent::Added, mark)};
+            contexts_.game->GetGroup(GameMatcher::TerrainEntityGrid)->Listen(GroupEvent::Added, mark),
+            models.GetGroup(ViewModelMatcher::ActionableCellInfo)->Listen(GroupEvent::AddedOrRemoved, [this](auto&&...) {
+                isDirty_ |= ViewModelContextExt::IsMultiClaimActive(*contexts_.viewModel);
+            })};
     }
     void TearDown() override {
         listening_ = {};
@@ -182,7 +185,7 @@ private:
 
     static constexpr float kBetweenRings = 0.06f;
     Contexts& contexts_;
-    std::array<engine::Subscription, 4> listening_;
+    std::array<engine::Subscription, 5> listening_;
     FloodfillState fill_;
     std::vector<HexCoord> tiles_, blinking_;
     BuildingType type_ = BuildingType::Count;

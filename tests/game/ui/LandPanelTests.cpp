@@ -1,6 +1,7 @@
 #include "engine/ui/Selectable.h"
 #include "engine/ui/Toggle.h"
 #include "game/devtools/Kingdom.h"
+#include "game/entities/ContextsExt.h"
 #include "game/features/economy/EconomyUtils.h"
 #include "game/ui/UiController.h"
 #include "game/ui/land/GlobalBuildListElement.h"
@@ -130,6 +131,43 @@ TEST_F(LandPanels, OnlyAnAnswerReplacesABuilding) {
     realm->PlayFrames(1);
     EXPECT_EQ(cell.building().Data, BuildingType::Settlement);
     EXPECT_TRUE(cell.hasConstruction());
+}
+
+TEST_F(LandPanels, LandIsGivenBackWithTheLandBehindIt) {
+    const auto& land = *GameContextExt::GetTotalLandGroup(*realm->contexts.game);
+    const int before = land.count();
+    HexCoord edge = GridEntityExt::GetCastlePos(*realm->contexts.game);
+    for (const GameEntity* cell : land.GetEntities()) {
+        const HexCoord place = GridEntityExt::GetCellPosition(*cell);
+        if (place.x > edge.x) edge = place;
+    }
+    const HexCoord gate = edge + HexCoord::East, behind = gate + HexCoord::East;
+    for (const auto& [place, type] : {std::pair(gate, BuildingType::Settlement), {behind, BuildingType::Farm}}) {
+        realm->Shape(place, TerrainType::Grassland);
+        realm->contexts.gameEvents->CreateEntity()->AddBuildEvent(type, place, 1, false);
+    }
+    realm->PlayFrames(2);
+    ASSERT_EQ(land.count(), before + 2);
+
+    Select(realm->Cell(gate));
+    ui->ShowDestroyBuildingView();
+    Wait();
+    auto* yes = Below(ui->DestroyBuildingView->Object(), "left")->Get<Button>();
+    ASSERT_TRUE(yes->IsInteractable());
+    yes->OnSubmit();
+    yes->OnSubmit();
+    for (int i = 0; i < 4; ++i) Wait();
+    EXPECT_EQ(land.count(), before);
+    EXPECT_FALSE(realm->Cell(gate).isPlayerOwned() || realm->Cell(behind).isPlayerOwned());
+}
+
+TEST_F(LandPanels, WhoHasPlentyMayClaimSeveralTiles) {
+    realm->Play(3);
+    Select(Find([](const GameEntity& cell) { return GridEntityExt::IsUnlockable(cell); }));
+    auto* several = Below(ui->ReallyClaimLandView->Object(), "several")->Get<Button>();
+    ASSERT_TRUE(several->Object().IsActive());
+    several->OnSubmit();
+    EXPECT_TRUE(ViewModelContextExt::IsMultiClaimActive(*realm->contexts.viewModel));
 }
 
 TEST_F(LandPanels, AClaimedShrineIsSeenBeforeItsPopup) {

@@ -140,6 +140,7 @@ TEST_F(EconomyUtilsTests, TheNumberOfAffordableTilesEnds) {
     const LandPurchase purchase = CanBuyLandAmount(contexts, 1e4);
     EXPECT_GT(purchase.amount, 1);
     EXPECT_LE(purchase.totalFood, 1e4);
+    EXPECT_GT(CanBuyLandAmount(contexts, 1e30).amount, purchase.amount) << "beside so much food the price is nothing";
     data->BuildCostBaseTable[BuildingType::Settlement] = {Curve(0)};
     Activate();
     EXPECT_EQ(CanBuyLandAmount(contexts, 1e4).amount, 0) << "free land has no number";
