@@ -17,6 +17,7 @@
 #include "game/features/meta/PrestigeExtension.h"
 #include "game/features/research/TechStateTools.h"
 #include "game/lib/BuildingTypeTools.h"
+#include "game/lib/EnumNames.h"
 #include "game/lib/TerrainTypeTools.h"
 #include "game/lib/TimeSpanExt.h"
 #include "game/ui/Res.h"
@@ -86,8 +87,28 @@ void GlobalBuildListElement::OnSizeChanged() {
     made_->SetActive(Transform().Width() >= kRoomForAll);
 }
 
+void GlobalBuildListElement::OnFrame() {
+    if (glide_ >= 1) return;
+    constexpr float kLength = 1;
+    const float step = std::min(engine::Clock::Main().Delta() / kLength, 1 - glide_);
+    const double share = double{step} / double{1 - glide_};
+    glide_ = share < 1 ? glide_ + step : 1;
+    for (const auto& [type, name] : EnumNames<ResourceType>::entries) {
+        if (type == ResourceType::Count) continue;
+        const double shown = shownCost_[type], cost = entry_.Cost[type];
+        if (shown != cost) shownCost_.SetResource(type, glide_ < 1 ? shown + (cost - shown) * share : cost);
+    }
+    cost_->SetText(BuildCostText(Contexts::sharedInstance(), shownCost_));
+}
+
+void GlobalBuildListElement::OnDisabled() {
+    glide_ = 1;
+    shownCost_.CopyFrom(entry_.Cost);
+}
+
 void GlobalBuildListElement::SetBuildInfoEntity(const GlobalBuildInfo::Entry& entry) {
-    entry_ = entry;
+    const GlobalBuildInfo::Entry before = std::exchange(entry_, entry);
+    entry_.Cost = entry.Cost.Copy();  // the list's own is filled anew
     Contexts& contexts = Contexts::sharedInstance();
     const State state = contexts.input->isBuildCommandExecutable().IsExecutable.ValueOr(entry.Type, State::NotAllowed);
     const std::string lock = LockText(state);
@@ -101,10 +122,20 @@ void GlobalBuildListElement::SetBuildInfoEntity(const GlobalBuildInfo::Entry& en
     lock_->SetActive(!lock.empty());
     build_->Object().SetActive(lock.empty());
     reason_->SetText(lock);
-    cost_->SetText(BuildCostText(contexts, entry.Cost));
+    ShowCost(before);
     build_->SetInteractable(isPossible && BuildCommand::CanBuild(contexts, *cell, entry.Type, true));
     acknowledge_->Object().SetActive(IsNotYetSeen(entry.Type));
     card_->SetVariant(toggle_->IsOn() ? "selected" : isPossible ? "" : "locked");
+}
+
+/// Another building has its price at once.
+void GlobalBuildListElement::ShowCost(const GlobalBuildInfo::Entry& before) {
+    if (before.Type != entry_.Type) {
+        OnDisabled();
+    } else if (EconomyUtils::IsDifferent(before.Cost, entry_.Cost)) {
+        glide_ = 0;
+    }
+    cost_->SetText(BuildCostText(Contexts::sharedInstance(), shownCost_));
 }
 
 void GlobalBuildListElement::ShowName(State state) {

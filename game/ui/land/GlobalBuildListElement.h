@@ -13,19 +13,20 @@ class GameEntity;
 
 /// One building on offer: what it is, what it makes, what it costs or why it cannot stand here. A tap chooses it, two
 /// taps or its button build it on the selected cell.
-class GlobalBuildListElement final : public engine::View,
-                                     public engine::PointerListener,
-                                     public engine::SizeListener {
+class GlobalBuildListElement final : public engine::View, public engine::PointerListener, public engine::SizeListener {
 public:
     void OnCreated() override;
     void OnClick(const engine::PointerEvent& event) override;
     void OnSizeChanged() override;
+    void OnFrame() override;
+    void OnDisabled() override;
     void SetBuildInfoEntity(const GlobalBuildInfo::Entry& entry);
 
     BuildingType Type() const { return entry_.Type; }
     engine::Toggle& Choice() const { return *toggle_; }
 
 private:
+    void ShowCost(const GlobalBuildInfo::Entry& before);
     void ShowName(IsBuildCommandExecutable_State state);
     void ShowProduct();
     /// Why it cannot be built here at all; empty when it can.
@@ -39,7 +40,9 @@ private:
     engine::Ref<engine::Label> cost_{this, "build/price"}, reason_{this, "reason"};
     engine::Ref<engine::SceneObject> lock_{this, "lock"}, made_{this, "made"};
     engine::Ref<engine::Button> build_{this, "build"}, acknowledge_{this, "new"};
-    GlobalBuildInfo::Entry entry_{};
+    GlobalBuildInfo::Entry entry_{.Type = BuildingType::Count};
+    ResourceList shownCost_;  // glides to a new price
+    float glide_ = 1;         // how far it is, from 0 to 1
     double lastClick_ = -1;
 };
 
