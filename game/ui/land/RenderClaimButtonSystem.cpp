@@ -76,7 +76,7 @@ void ClaimButtonView::ShowText() {
     } else if (kind_ != Kind::Bandits) {
         text += price_;
         if (shownEta_ > 0) {
-            text += "\n<size=-5>";
+            text += "\n<size=-8>";
             TimeSpanExtension::AppendEtaString(text, shownEta_, true);
         }
     }
@@ -91,7 +91,7 @@ float ClaimButtonView::AlphaFor(const engine::Camera& camera) const {
 }
 
 void ClaimButtonView::Paint(engine::Painter& painter) {
-    constexpr float kPointer = 16, kPadding = 14, kLeastHeight = 52;
+    constexpr float kPointer = 16, kPadding = 12, kLeastHeight = 52;
     text_.Fit({0, 0});
     const engine::Skin& skin = engine::Skin::Find(kind_ == Kind::Payable   ? "price"
                                                   : kind_ == Kind::Bandits ? "danger"

@@ -3,8 +3,10 @@
 #include "game/devtools/Kingdom.h"
 #include "game/entities/ContextsExt.h"
 #include "game/features/economy/EconomyUtils.h"
+#include "game/features/map/DestroyBuilding.h"
 #include "game/ui/UiController.h"
 #include "game/ui/land/GlobalBuildListElement.h"
+#include "game/ui/land/LandRemoval.h"
 #include "tests/engine/ui/InterfaceFixture.h"
 #include "tests/engine/ui/Misplaced.h"
 #include "tests/game/Realm.h"
@@ -159,6 +161,32 @@ TEST_F(LandPanels, LandIsGivenBackWithTheLandBehindIt) {
     for (int i = 0; i < 4; ++i) Wait();
     EXPECT_EQ(land.count(), before);
     EXPECT_FALSE(realm->Cell(gate).isPlayerOwned() || realm->Cell(behind).isPlayerOwned());
+}
+
+TEST_F(LandPanels, NoOrderReachesATileThatWasLost) {
+    const auto& built = *realm->contexts.game->GetGroup(GameMatcher::Construction);
+    for (const auto* view : {"EmptyLandView", "GlobalBuildListView", "DestroyBuildingView"}) {
+        GameEntity& cell = Find([this](const GameEntity& land) {
+            return GridEntityExt::GetBuildingType(&land) == BuildingType::Farm && CanGiveBack(realm->contexts, land);
+        });
+        LandRemoval::OrderDestruction(realm->contexts, cell, false);
+        Select(cell);
+        ASSERT_TRUE(ui->ShowByName(view));
+        Wait();
+        const int before = GameContextExt::GetTotalLandAmount(*realm->contexts.game);
+        std::vector<Button*> buttons;
+        ui->CurrentView()->Object().ForEachInChildren<Button>([&](Button& button) {
+            if (button.IsInteractable()) buttons.push_back(&button);
+        });
+        EXPECT_GT(buttons.size(), 1) << view;
+        LandRemoval::OrderDestruction(realm->contexts, cell, false);
+        realm->PlayFrames(1);
+        for (Button* button : buttons) button->OnSubmit();
+        realm->PlayFrames(2);
+        EXPECT_FALSE(cell.isPlayerOwned()) << view;
+        EXPECT_EQ(built.count(), 0) << view;
+        EXPECT_EQ(GameContextExt::GetTotalLandAmount(*realm->contexts.game), before - 1);
+    }
 }
 
 TEST_F(LandPanels, WhoHasPlentyMayClaimSeveralTiles) {
