@@ -81,7 +81,9 @@ private:
 
     /// Empty when the left button would do what it says.
     std::string WhyNot(Contexts& contexts, const GameEntity& cell) const {
-        const auto isPermanent = [](const auto& tile) { return tile.Get() && GameRules::IsPermanentMapBuilding(*tile); };
+        const auto isPermanent = [](const auto& tile) {
+            return tile.Get() && GameRules::IsPermanentMapBuilding(*tile);
+        };
         const auto isHalfWon = [&](const auto& tile) {
             return tile.Get() && VillageTools::IsPartOfPartiallyCapturedNeutralVillage(contexts, *tile);
         };
@@ -104,14 +106,14 @@ private:
         constexpr double kTolerance = 0.01;
         const int tiles = VillageTools::VillageTilesUsed(contexts, cell);
         question_->SetText(question_->Text() + "<br><br><size=-2>" + T("Label/Remove/PayUp", tiles));
-        leftText_->SetText(T("Label/Building") + "<br>" +
-                           UpgradeTexts::Price(*price, contexts.viewModel->totalAvailableResources().NormalizedAmount,
-                                               kTolerance));
+        leftText_->SetText(
+            T("Label/Building") + "<br>" +
+            UpgradeTexts::Price(*price, contexts.viewModel->totalAvailableResources().NormalizedAmount, kTolerance));
         right_->Object().SetActive(false);
         left_->SetInteractable(CanTearDown(contexts, cell, true));
     }
 
-    /// The cell as the player was asked about it; none when it has changed since.
+    /// The cell as the player was asked about it; none when it has changed since, or was answered for.
     GameEntity* Confirmed() {
         GameEntity* cell = target_.Get();
         if (!cell || !cell->isPlayerOwned() || GridEntityExt::GetBuildingType(cell) != building_) return nullptr;
@@ -131,7 +133,7 @@ private:
         } else {
             LandRemoval::OrderDestruction(contexts, *cell, true);
         }
-        Hide();
+        Close();
     }
 
     /// The first order leaves bare land, the second takes that too.
@@ -141,6 +143,12 @@ private:
         Contexts& contexts = Contexts::sharedInstance();
         LandRemoval::OrderDestruction(contexts, *cell, true);
         LandRemoval::OrderDestruction(contexts, *cell, false);
+        Close();
+    }
+
+    /// A second answer in the same frame would take the land as well.
+    void Close() {
+        target_ = nullptr;
         Hide();
     }
 

@@ -34,9 +34,11 @@ private:
     /// The old building goes first. Nothing happens when the cell has changed, or could not take the new one.
     void Replace() {
         Contexts& contexts = Contexts::sharedInstance();
+        if (!IsActiveAndEnabled()) return;  // a second answer would take the land as well
         const GameEntity* cell = target_.Get();
         UiController* ui = UiController::Instance();
-        if (!cell || GridEntityExt::GetBuildingType(cell) != old_ || !BuildCommand::CanBuild(contexts, *cell, new_, true))
+        if (!cell || GridEntityExt::GetBuildingType(cell) != old_ ||
+            !BuildCommand::CanBuild(contexts, *cell, new_, true))
             return Hide();
         const HexCoord place = GridEntityExt::GetCellPosition(*cell);
         contexts.input->ReplaceSelectedGridCell(place);
@@ -70,7 +72,8 @@ private:
         for (const InputEntity* entity : entities) {
             const BuildInputCommand& command = entity->buildInputCommand();
             if (command.ForceReplace || command.Type == present) continue;
-            if (UiController* ui = UiController::Instance()) ui->ShowReallyReplaceExistingBuildingView(*cell, command.Type);
+            if (UiController* ui = UiController::Instance())
+                ui->ShowReallyReplaceExistingBuildingView(*cell, command.Type);
         }
     }
 

@@ -189,6 +189,32 @@ TEST_F(LandPanels, NoOrderReachesATileThatWasLost) {
     }
 }
 
+TEST_F(LandPanels, TwoAnswersInOneFrameCountAsOne) {
+    GameEntity& cell = Find([this](const GameEntity& land) {
+        return GridEntityExt::GetBuildingType(&land) == BuildingType::Farm && CanGiveBack(realm->contexts, land);
+    });
+    const auto answerTwice = [this](UiViewBehaviour& view, std::string_view name) {
+        ASSERT_EQ(ui->CurrentView(), &view);
+        auto* yes = Below(view.Object(), name)->Get<Button>();
+        yes->OnSubmit();
+        yes->OnSubmit();
+        realm->PlayFrames(2);
+    };
+    Select(cell);
+    ui->ShowReallyReplaceExistingBuildingView(cell, BuildingType::Bakery);
+    answerTwice(*ui->ReallyReplaceExistingBuildingView, "ok");
+    ASSERT_TRUE(cell.isPlayerOwned() && cell.hasConstruction());
+    EXPECT_EQ(cell.construction().Type, BuildingType::Bakery);
+
+    cell.RemoveConstruction();
+    cell.ReplaceBuilding(BuildingType::Farm);
+    ui->ShowDestroyBuildingView();
+    Wait();
+    answerTwice(*ui->DestroyBuildingView, "left");
+    EXPECT_TRUE(cell.isPlayerOwned());
+    EXPECT_EQ(cell.building().Data, BuildingType::Settlement);
+}
+
 TEST_F(LandPanels, WhoHasPlentyMayClaimSeveralTiles) {
     realm->Play(3);
     Select(Find([](const GameEntity& cell) { return GridEntityExt::IsUnlockable(cell); }));
