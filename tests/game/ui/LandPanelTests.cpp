@@ -1,9 +1,12 @@
 #include "engine/ui/Selectable.h"
 #include "engine/ui/Toggle.h"
 #include "game/devtools/Kingdom.h"
+#include "game/entities/CellStateTools.h"
 #include "game/entities/ContextsExt.h"
 #include "game/features/economy/EconomyUtils.h"
 #include "game/features/map/DestroyBuilding.h"
+#include "game/features/villages/VillageTools.h"
+#include "game/lib/GridExt.h"
 #include "game/ui/UiController.h"
 #include "game/ui/land/GlobalBuildListElement.h"
 #include "game/ui/land/LandRemoval.h"
@@ -213,6 +216,29 @@ TEST_F(LandPanels, TwoAnswersInOneFrameCountAsOne) {
     answerTwice(*ui->DestroyBuildingView, "left");
     EXPECT_TRUE(cell.isPlayerOwned());
     EXPECT_EQ(cell.building().Data, BuildingType::Settlement);
+}
+
+TEST_F(LandPanels, AVillageGoesForThePriceOfItsFreeTiles) {
+    GameEntity& center = Owned(BuildingType::Farm);
+    center.ReplaceBuilding(BuildingType::VillageCenter);
+    const HexCoord place = GridEntityExt::GetCellPosition(center);
+    GameEntity& free = Find([place](const GameEntity& land) {
+        return land.isPlayerOwned() && GridEntityExt::GetBuildingType(&land) != BuildingType::Castle &&
+               GridExt::DistanceToPoint(place, GridEntityExt::GetCellPosition(land)) == 1;
+    });
+    CellStateTools::AddCellStateFlags(free, CellStates::AffectedByVillage);
+    Select(center);
+    const double price = VillageTools::PriceToRepayVillage(realm->contexts, center)->Sum();
+    ASSERT_GT(price, 0);
+    ui->ShowDestroyBuildingView();
+    Wait();
+    const SceneObject& view = ui->DestroyBuildingView->Object();
+    EXPECT_FALSE(Below(view, "right")->IsActive());
+    Below(view, "left")->Get<Button>()->OnSubmit();
+    realm->PlayFrames(1);
+    EXPECT_EQ(center.building().Data, BuildingType::Settlement);
+    ASSERT_TRUE(free.hasConstruction()) << "the tile is paid for like a building";
+    EXPECT_EQ(free.construction().ResourcesNeeded.Sum(), price);
 }
 
 TEST_F(LandPanels, WhoHasPlentyMayClaimSeveralTiles) {
