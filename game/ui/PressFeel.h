@@ -13,7 +13,8 @@ namespace game {
 template <class Base>
 class PressFeel : public Base {
 public:
-    float DisabledLabelAlpha = 0.9f;
+    float DisabledLabelAlpha = 0.9f;  // words must still be read
+    static constexpr float kDisabledSignAlpha = 0.4f;
     float PressAnimationDuration = 0.2f;
 
     /// Looks and sounds pressed for a moment, to draw attention.
@@ -41,11 +42,10 @@ protected:
     void ShowState(State state, bool atOnce) override {
         Base::ShowState(state, atOnce);
         const bool works = state != State::Disabled;
-        const float alpha = works ? 1 : DisabledLabelAlpha;
-        if (label_) label_->SetAlpha(alpha);
+        if (label_) label_->SetAlpha(works ? 1 : DisabledLabelAlpha);
         if (bling_) bling_->SetEnabled(works);
         for (engine::Picture* sign : {sign_.Get(), sign2_.Get()})
-            if (sign) sign->SetTint(sign->Tint().WithAlpha(alpha));
+            if (sign) sign->SetTint(sign->Tint().WithAlpha(works ? 1 : kDisabledSignAlpha));
         if (state != State::Pressed) return;
 
         engine::SceneObject* const object = &this->Object();

@@ -60,7 +60,7 @@ TEST_F(ButtonTests, AllButtonsFeelAlike) {
     };
     EXPECT_EQ(alphas(), std::pair(1.0f, 1.0f));
     button->SetInteractable(false);
-    EXPECT_LT(alphas(), std::pair(1.0f, 1.0f));
+    EXPECT_LE(alphas().second, 0.5f) << "a button without words must show it too";
     const Color face = test->Get<Box>()->Looks().face, text = Find<Label>(test, "label")->Tint();
     EXPECT_GE(Contrast(Lerp(face, text, alphas().first), face), 4.5f) << "what it would do can still be read";
     button->SetInteractable(true);
