@@ -133,6 +133,34 @@ TEST_F(BuildingPanel, KeepsItsPromises) {
     }
 }
 
+/// Carts bring what the rates promise, so the player can go by the time that the button names.
+TEST_F(BuildingPanel, CanBePaidWhenItSaysSo) {
+    Of(Farm).ReplaceLevel(150);
+    realm->Play(60, 0.1f);
+    Select(Of(Farm));
+    const auto pass = [&](float seconds) {
+        realm->Play(seconds);
+        RunFrame();
+    };
+    const auto waitWith = [&](double wood) {
+        for (GameEntity* store : realm->contexts.game->GetGroup(GameMatcher::GlobalResourceProvider)->GetEntities()) {
+            ResourceTable& stock = store->resourceTable();
+            stock.Amount.Clear();
+            if (store == &realm->Castle()) stock.Amount = {{ResourceType::Food, 1e30}, {ResourceType::Wood, wood}};
+            store->ReplaceResourceTable(stock);
+        }
+        pass(1);
+        return Info().Eta;
+    };
+    constexpr double kWait = 60, kNextResult = 15;
+    const double wood = Info().BuildCost[ResourceType::Wood], promised = waitWith(wood * (1 - kWait / waitWith(0)));
+    EXPECT_NEAR(promised, kWait, 5);
+
+    double waited = 0;
+    for (; !UpgradeButton().IsInteractable() && waited < 2 * kWait; ++waited) pass(1);
+    EXPECT_NEAR(waited, promised, kNextResult);
+}
+
 TEST_F(BuildingPanel, ShowsAnotherBuildingInTheNextFrame) {
     for (const BuildingType type : {Farm, FoodStore, Bakery}) {
         const GameEntity& cell = Of(type);
