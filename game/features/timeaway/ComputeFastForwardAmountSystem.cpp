@@ -23,6 +23,7 @@ public:
     void Initialize() override { economy_ = simulation_.Find<RecomputeOptimalEconomyOrchestratorSystem>(); }
 
     void Execute() override {
+        if (leaps_->count() == 0) tries_ = 0;  // a load ends those that wait
         if (leaps_->count() == 0 || ContextsExt::IsFreezeSimForSaving(*contexts_.appState)) return;
         if (tries_ > 0 && engine::Clock::Main().Time() < nextTry_) return;
         for (GameEventsEntity* event : leaps_->GetEntities()) {

@@ -58,7 +58,8 @@ int NewestBuildEvent(GameEventsContext& events) {
 /// The solver reads the stocks from the game: there it finds the simulated ones as long as this lives.
 class FastForward::LentStocks {
 public:
-    explicit LentStocks(FastForward& owner) {
+    /// From the first line on the stocks are given back, even when a listener throws in between.
+    explicit LentStocks(FastForward& owner) : LentStocks() {
         for (const auto& [place, building] : owner.buildings_) {
             GameEntity* const cell = building.cell.Get();
             if (!cell || !cell->hasResourceTable()) continue;
@@ -77,6 +78,8 @@ public:
     LentStocks& operator=(const LentStocks&) = delete;
 
 private:
+    LentStocks() = default;
+
     static void Put(GameEntity& cell, const ResourceList& stock) {
         cell.resourceTable().Amount.CopyFrom(stock);
         cell.ReplaceResourceTable(cell.resourceTable());

@@ -45,6 +45,12 @@ TEST(FastForwardTests, SlicesEndWithBoostsAndTheLastQuarterOfAnHourStandsForItse
 class TimeAway : public testing::Test {
 protected:
     void Leap(double seconds) { realm.contexts.gameEvents->CreateEntity()->AddTimeLeapEvent(seconds, false, {}); }
+    double Food() {
+        ResourceList sum;
+        EconomyUtils::GetTotalAvailableResources(*realm.contexts.game, sum);
+        ResourceTools::SummarizeVirtualInPlace(sum);
+        return sum[ResourceType::Food];
+    }
 
     Realm realm;
     GameEventsContext& events = *realm.contexts.gameEvents;
@@ -100,10 +106,27 @@ TEST_F(TimeAway, ATimeWithoutASolutionIsTriedAgain) {
     EXPECT_EQ(events.GetGroup(GameEventsMatcher::TimeLeapEvent)->count(), 1) << "the flows of before are of no use";
 }
 
-/// What a steady kingdom gains by playing for a while, and then by being away as long.
-void ExpectTheSameFromBeingAway(float seconds) {
-    Realm realm;
+TEST_F(TimeAway, AFailureWhileStocksAreLentGivesThemBack) {
     Kingdom::Found(realm.contexts, 12);
+    realm.Play(2);
+    const double food = Food();
+    bool hasFailed = false;
+    const engine::Subscription failing =
+        realm.contexts.game->GetGroup(GameMatcher::ResourceTable)->Listen(GroupEvent::Added, [&] {
+            if (hasFailed || Food() < food + 1000) return;
+            hasFailed = true;
+            throw std::runtime_error("a listener fails");
+        });
+    Leap(10'000);
+    EXPECT_THROW(realm.PlayFrames(1), std::runtime_error);
+    EXPECT_LT(Food(), food + 1000);
+    EXPECT_FALSE(realm.contexts.appState->isFastForwarding());
+}
+
+/// What a steady kingdom gains by playing for a while, and then by being away as long.
+void ExpectTheSameFromBeingAway(float seconds, int tiles) {
+    Realm realm;
+    Kingdom::Found(realm.contexts, tiles);
     realm.Play(120, 0.1f);
     const auto gainFrom = [&](const auto& act) {
         ResourceList before, after;
@@ -121,12 +144,17 @@ void ExpectTheSameFromBeingAway(float seconds) {
     });
     for (const ResourceType type : {ResourceType::Food, ResourceType::Wood, ResourceType::Science}) {
         EXPECT_GT(played[type], 0) << NameOf(type);
-        EXPECT_NEAR(away[type] / played[type], 1, 0.05) << NameOf(type);
+        EXPECT_NEAR(away[type] / played[type], 1, 0.05) << NameOf(type) << " of " << tiles << " tiles";
     }
 }
 
-TEST(FastForwardTests, TenMinutesAwayBringWhatTenMinutesPlayedBring) { ExpectTheSameFromBeingAway(600); }
-TEST(FastForwardTests, DISABLED_TenHoursAwayBringWhatTenHoursPlayedBring) { ExpectTheSameFromBeingAway(36'000); }
+TEST(FastForwardTests, TenMinutesAwayBringWhatTenMinutesPlayedBring) { ExpectTheSameFromBeingAway(600, 12); }
+
+/// Plays three times ten hours frame by frame, which takes a release build half a minute and the sanitizers many: run
+/// it with --gtest_also_run_disabled_tests after a change of the economy or of the time away.
+TEST(FastForwardTests, DISABLED_TenHoursAwayBringWhatTenHoursPlayedBring) {
+    for (const int tiles : {12, 25, 60}) ExpectTheSameFromBeingAway(36'000, tiles);
+}
 
 }  // namespace
 }  // namespace game
