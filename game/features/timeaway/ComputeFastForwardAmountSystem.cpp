@@ -10,9 +10,9 @@
 
 namespace game {
 
-/// Turns each time leap into a result that the player can collect, never while a save is being written. A leap for
-/// which the economy cannot be solved is tried again each second, and given up in the end, so that the game can save
-/// again.
+/// Turns each time leap into a result that the player can collect, never while a save is being written. What is left of
+/// a leap when the economy cannot be solved is tried again each second, and given up in the end, so that the game can
+/// save again.
 class ComputeFastForwardAmountSystem : public IInitializeSystem, public IExecuteSystem {
 public:
     explicit ComputeFastForwardAmountSystem(const SystemPlace& place)
@@ -27,7 +27,11 @@ public:
         if (leaps_->count() == 0 || ContextsExt::IsFreezeSimForSaving(*contexts_.appState)) return;
         if (tries_ > 0 && engine::Clock::Main().Time() < nextTry_) return;
         for (GameEventsEntity* event : leaps_->GetEntities()) {
-            if (!PerformLeap(event->timeLeapEvent()) && ++tries_ < kMostTries) {
+            double& owed = event->timeLeapEvent().LeapTimeSeconds;
+            const double unsolved = PerformLeap(event->timeLeapEvent());
+            if (unsolved < owed) tries_ = 0;
+            owed = unsolved;
+            if (unsolved > 0 && ++tries_ < kMostTries) {
                 nextTry_ = engine::Clock::Main().Time() + 1;
                 return;
             }
@@ -41,11 +45,11 @@ private:
     static constexpr int kMostTries = 10;
 
     /// The game clock stays where it is.
-    bool PerformLeap(const TimeLeapEvent& leap) {
+    double PerformLeap(const TimeLeapEvent& leap) {
         const float clock = GameContextExt::GetGameTime(*contexts_.game);
-        const bool isDone = FastForward(contexts_, simulation_, *economy_).Perform(leap);
+        const double unsolved = FastForward(contexts_, simulation_, *economy_).Perform(leap);
         contexts_.game->ReplaceCurrentTime(clock);
-        return isDone;
+        return unsolved;
     }
 
     Contexts& contexts_;

@@ -95,7 +95,7 @@ FastForward::FastForward(Contexts& contexts, FreezableFeature& simulation,
       economy_(economy),
       start_(GameContextExt::GetGameTime(*contexts.game)) {}
 
-bool FastForward::Perform(const TimeLeapEvent& leap) {
+double FastForward::Perform(const TimeLeapEvent& leap) {
     Logger::CrashlyticsLog("PerformLeap");
     FinishConstructions();
     double left = leap.LeapTimeSeconds, passed = 0;
@@ -105,10 +105,11 @@ bool FastForward::Perform(const TimeLeapEvent& leap) {
         TimeAwaySign::ShowIfItTakesLong(0);
         if (!Solve(slice)) {
             Logger::Error("ComputeFastforward: No Transport Commitment");
-            return false;
+            return left;
         }
     }
 
+    double unsolved = 0;
     const Flag fastForwarding(*contexts_.appState, &AppStateContext::isFastForwarding);
     for (int guard = kMostSlices; left > 1 && guard > 0; --guard) {
         FastForwardTheCells(slice);
@@ -123,11 +124,14 @@ bool FastForward::Perform(const TimeLeapEvent& leap) {
         TimeAwaySign::ShowIfItTakesLong(passed / leap.LeapTimeSeconds);
         const LentStocks lent(*this);
         StopFinishedQuests(passed);
-        if (!Solve(next)) break;  // what has been credited so far is right
+        if (!Solve(next)) {
+            unsolved = left;
+            break;
+        }
         slice = next;
     }
-    Publish(leap);
-    return true;
+    Publish(static_cast<float>(leap.LeapTimeSeconds - unsolved), leap.IsLimited);
+    return unsolved;
 }
 
 /// What cannot be paid now goes on later.
@@ -208,12 +212,11 @@ void FastForward::StopFinishedQuests(double secondsAway) const {
 }
 
 /// Adds to a result that the player has not collected yet.
-void FastForward::Publish(const TimeLeapEvent& leap) {
+void FastForward::Publish(float seconds, bool isLimited) {
     GameEventsContext& events = *contexts_.gameEvents;
-    const auto seconds = static_cast<float>(leap.LeapTimeSeconds);
     if (!events.hasFastforwardResultEvent()) {
         Logger::CrashlyticsLog("CFF.Result");
-        events.SetFastforwardResultEvent({}, std::move(resourcesTransportedPerCell_), seconds, false, leap.IsLimited);
+        events.SetFastforwardResultEvent({}, std::move(resourcesTransportedPerCell_), seconds, false, isLimited);
         return;
     }
     Logger::CrashlyticsLog("CFF.Merge");
@@ -223,7 +226,7 @@ void FastForward::Publish(const TimeLeapEvent& leap) {
     const bool areBothNegative = seconds < 0 && result.TimespanSeconds < 0;
     result.TimespanSeconds =
         areBothNegative ? std::min(seconds, result.TimespanSeconds) : seconds + result.TimespanSeconds;
-    result.WasLimited = leap.IsLimited;
+    result.WasLimited = isLimited;
     events.ReplaceFastforwardResultEvent(result);
 }
 

@@ -14,8 +14,8 @@ class FastForward {
 public:
     FastForward(Contexts& contexts, FreezableFeature& simulation, RecomputeOptimalEconomyOrchestratorSystem& economy);
 
-    /// Answers whether the economy could be solved. If not, nothing has been credited.
-    bool Perform(const TimeLeapEvent& leap);
+    /// Answers the seconds at the end for which the economy could not be solved. They are not credited.
+    double Perform(const TimeLeapEvent& leap);
 
 private:
     struct Building {
@@ -32,7 +32,7 @@ private:
     void FastForwardProductionCycleTimers(GameEntity& cell, double seconds) const;
     void AdvanceBoosts(double seconds) const;
     void StopFinishedQuests(double secondsAway) const;
-    void Publish(const TimeLeapEvent& leap);
+    void Publish(float seconds, bool isLimited);
 
     Contexts& contexts_;
     FreezableFeature& simulation_;

@@ -51,6 +51,14 @@ protected:
         ResourceTools::SummarizeVirtualInPlace(sum);
         return sum[ResourceType::Food];
     }
+    void BreakTheEconomy() {
+        for (GameEntity* cell :
+             realm.contexts.game->GetGroup(GameMatcher::AllOf(GameMatcher::ResourceProducer, GameMatcher::PlayerOwned))
+                 ->GetEntities()) {
+            cell->resourceProducer().AmountPerSecond.SetResource(EconomyUtils::GetProducedResource(*cell), NAN);
+            cell->ReplaceResourceProducer(cell->resourceProducer());
+        }
+    }
 
     Realm realm;
     GameEventsContext& events = *realm.contexts.gameEvents;
@@ -95,15 +103,21 @@ TEST_F(TimeAway, ASecondAbsenceJoinsAResultThatWaits) {
 TEST_F(TimeAway, ATimeWithoutASolutionIsTriedAgain) {
     Kingdom::Found(realm.contexts, 12);
     realm.Play(2);
-    for (GameEntity* cell :
-         realm.contexts.game->GetGroup(GameMatcher::AllOf(GameMatcher::ResourceProducer, GameMatcher::PlayerOwned))
-             ->GetEntities()) {
-        cell->resourceProducer().AmountPerSecond.SetResource(EconomyUtils::GetProducedResource(*cell), NAN);
-        cell->ReplaceResourceProducer(cell->resourceProducer());
-    }
-    Leap(3600);
-    realm.PlayFrames(1);
-    EXPECT_EQ(events.GetGroup(GameEventsMatcher::TimeLeapEvent)->count(), 1) << "the flows of before are of no use";
+    const double food = Food();
+    bool isBroken = false;
+    const engine::Subscription breaking =
+        realm.contexts.game->GetGroup(GameMatcher::ResourceTable)->Listen(GroupEvent::Added, [&] {
+            if (isBroken || Food() < food + 1000) return;
+            isBroken = true;
+            BreakTheEconomy();
+        });
+    Leap(10'000);
+    realm.Play(0.01f, 0.01f);
+    const GameEventsEntity* const leap = events.GetGroup(GameEventsMatcher::TimeLeapEvent)->GetSingleEntity();
+    ASSERT_TRUE(leap) << "the flows of before are of no use";
+    EXPECT_EQ(leap->timeLeapEvent().LeapTimeSeconds, 8200);
+    ASSERT_TRUE(events.hasFastforwardResultEvent());
+    EXPECT_EQ(events.fastforwardResultEvent().TimespanSeconds, 1800);
 }
 
 TEST_F(TimeAway, AFailureWhileStocksAreLentGivesThemBack) {
