@@ -1,5 +1,6 @@
 #include "game/persistence/SavePreloader.h"
 
+#include "engine/base/Workers.h"
 #include "game/persistence/SaveGame.h"
 
 namespace game {
@@ -21,7 +22,9 @@ ReadSave ReadStoredSave(const SaveGameTools::StoredSaves& stored) {
 
 void SavePreloader::Start() {
     if (!SaveGameTools::HasSaveGame()) return;
-    reading_ = std::async(std::launch::async, ReadStoredSave, SaveGameTools::GetStoredSaves());
+    reading_ = engine::Workers::Start("save", [stored = SaveGameTools::GetStoredSaves()](const std::stop_token&) {
+        return ReadStoredSave(stored);
+    });
 }
 
 ReadSave SavePreloader::Take() {
