@@ -73,6 +73,14 @@ function(add_layer name)
     target_include_directories(${name} PUBLIC ${CMAKE_SOURCE_DIR})
     target_link_libraries(${name} PUBLIC ${layer_USES})
     use_standard_header(${name})
+    set(${name}_folders ${layer_FOLDERS} PARENT_SCOPE)
+endfunction()
+
+# The sources of a layer's tests or benchmarks: those of a folder lie below tests/ or bench/ under the same path.
+function(find_sources layer top files)
+    list(TRANSFORM ${layer}_folders REPLACE "(.+)" "${top}/\\1/${files}" OUTPUT_VARIABLE patterns)
+    file(GLOB_RECURSE sources CONFIGURE_DEPENDS ${patterns})
+    set(sources ${sources} PARENT_SCOPE)
 endfunction()
 
 # Makes a header or a source file (below build/.../generated) from tables before the layer is compiled; layers above see
@@ -93,8 +101,8 @@ function(generate layer file)
     endif()
 endfunction()
 
-# One program with all tests below tests/NAME; ctest runs each test in a process of its own. A build with the thread
-# sanitizer has only the files named *ThreadTests.cpp, and its target `tests` builds no more than these need.
+# One program with all tests of a layer; ctest runs each test in a process of its own. A build with the thread sanitizer
+# has only the files named *ThreadTests.cpp, and its target `tests` builds no more than these need.
 add_custom_target(tests)
 function(add_tests name)
     set(files "*.cpp")
@@ -102,7 +110,7 @@ function(add_tests name)
         set(files "*ThreadTests.cpp")
         set(prefix "threads: ")
     endif()
-    file(GLOB_RECURSE sources CONFIGURE_DEPENDS tests/${name}/${files})
+    find_sources(${name} tests ${files})
     if(sources)
         add_executable(${name}_tests ${sources})
         add_dependencies(tests ${name}_tests)
@@ -115,9 +123,9 @@ function(add_tests name)
     endif()
 endfunction()
 
-# One program with all benchmarks below bench/NAME; the tests run each of them once.
+# One program with all benchmarks of a layer; the tests run each of them once.
 function(add_benchmarks name)
-    file(GLOB_RECURSE sources CONFIGURE_DEPENDS bench/${name}/*.cpp)
+    find_sources(${name} bench *.cpp)
     if(sources AND NOT WAINWRIGHT_SANITIZER STREQUAL "thread")
         add_executable(${name}_bench ${sources})
         target_link_libraries(${name}_bench PRIVATE ${ARGN} benchmark::benchmark_main)

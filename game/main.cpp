@@ -2,10 +2,10 @@
 #include "engine/Options.h"
 #include "engine/scene/Scenes.h"
 #include "game/app/GameScenes.h"
-#include "game/devtools/Kingdom.h"
 #include "game/lib/EnumNames.h"
 #include "game/lib/Enums.h"
-#include "game/ui/UiController.h"
+#include "game/rules/devtools/Kingdom.h"
+#include "game/widgets/UiController.h"
 
 namespace {
 

@@ -6,9 +6,9 @@
 #include "engine/base/Log.h"
 #include "engine/scene/Component.h"
 #include "engine/time/Routine.h"
-#include "game/app/IdleTimeCalculator.h"
-#include "game/app/LocalDateTimeJumpChecker.h"
 #include "game/entities/Systems.h"
+#include "game/rules/frame/IdleTimeCalculator.h"
+#include "game/rules/frame/LocalDateTimeJumpChecker.h"
 
 namespace game {
 

@@ -1,7 +1,7 @@
 #include "engine/time/Clock.h"
-#include "game/app/System.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/Contexts.h"
+#include "game/rules/frame/System.h"
 
 namespace game {
 

@@ -1,7 +1,7 @@
 #pragma once
 #include "game/entities/GridEntityExt.h"
-#include "game/features/map/TerrainTools.h"
-#include "tests/game/content/Rules.h"
+#include "game/rules/land/TerrainTools.h"
+#include "tests/game/Rules.h"
 
 namespace game {
 

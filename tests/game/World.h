@@ -3,7 +3,6 @@
 #include <stdexcept>
 
 #include "engine/time/Clock.h"
-#include "game/app/SystemTree.h"
 #include "game/content/BalanceTools.h"
 #include "game/content/GameData.h"
 #include "game/entities/AppStateContext.h"
@@ -13,9 +12,10 @@
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
-#include "game/features/economy/BuildingPrices.h"
-#include "game/features/research/TechStateTools.h"
 #include "game/lib/ResourceTools.h"
+#include "game/rules/building/BuildingPrices.h"
+#include "game/rules/frame/SystemTree.h"
+#include "game/rules/research/TechStateTools.h"
 #include "tests/game/Content.h"
 
 namespace game {

@@ -13,8 +13,8 @@
 
 #include "game/entities/GameContext.h"
 #include "game/entities/GameMetaStateContext.h"
-#include "game/persistence/SaveGame.h"
-#include "game/persistence/SaveText.h"
+#include "game/saves/SaveGame.h"
+#include "game/saves/SaveText.h"
 
 namespace {
 

@@ -5,9 +5,9 @@
 #include "game/content/BalanceTools.h"
 #include "game/content/BuildingCosts.h"
 #include "game/content/Production.h"
-#include "game/features/map/GameRules.h"
-#include "game/features/transport/TransportCapacity.h"
 #include "game/lib/ResourceTools.h"
+#include "game/rules/building/GameRules.h"
+#include "game/rules/transport/TransportCapacity.h"
 
 namespace simulate {
 

@@ -6,7 +6,7 @@
 #include "game/content/Automation.h"
 #include "game/content/BalanceTools.h"
 #include "game/content/BuildingCosts.h"
-#include "game/features/map/GameRules.h"
+#include "game/rules/building/GameRules.h"
 
 namespace simulate {
 

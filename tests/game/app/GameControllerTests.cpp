@@ -10,9 +10,9 @@
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameEventsContext.h"
-#include "game/features/meta/GameReset.h"
-#include "game/ui/CrashUiView.h"
-#include "tests/game/content/ContentFolder.h"
+#include "game/rules/prestige/GameReset.h"
+#include "game/screens/start/CrashUiView.h"
+#include "tests/game/ContentFolder.h"
 
 namespace game {
 namespace {

@@ -5,12 +5,12 @@
 #include "engine/scene/Scenes.h"
 #include "engine/storage/Preferences.h"
 #include "engine/time/Clock.h"
-#include "game/app/BootFlags.h"
 #include "game/app/GameController.h"
 #include "game/app/GameScenes.h"
-#include "game/app/LoadMainScene.h"
-#include "game/ui/CrashUiView.h"
-#include "tests/game/content/ContentFolder.h"
+#include "game/saves/BootFlags.h"
+#include "game/screens/start/CrashUiView.h"
+#include "game/screens/start/LoadMainScene.h"
+#include "tests/game/ContentFolder.h"
 
 namespace game {
 namespace {

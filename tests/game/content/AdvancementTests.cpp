@@ -3,12 +3,12 @@
 #include "game/content/BuildingCosts.h"
 #include "game/content/TxProductIdExt.h"
 #include "game/entities/GameMetaStateContext.h"
-#include "game/features/economy/CollectionAutomation.h"
-#include "game/features/governors/GovernorRules.h"
-#include "game/features/map/Bandits.h"
-#include "game/features/map/ContentUnlockTools.h"
-#include "game/features/villages/VillageRules.h"
-#include "tests/game/content/Rules.h"
+#include "game/rules/building/CollectionAutomation.h"
+#include "game/rules/building/ContentUnlockTools.h"
+#include "game/rules/governors/GovernorRules.h"
+#include "game/rules/land/Bandits.h"
+#include "game/rules/villages/VillageRules.h"
+#include "tests/game/Rules.h"
 
 namespace game {
 namespace {

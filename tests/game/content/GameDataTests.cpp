@@ -4,10 +4,10 @@
 #include "game/content/GameData.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/GameMetaStateContext.h"
-#include "game/features/meta/ContentVersionManager.h"
 #include "game/lib/StringSerializationApi.h"
-#include "tests/game/content/ContentFolder.h"
-#include "tests/game/content/Rules.h"
+#include "game/rules/prestige/ContentVersionManager.h"
+#include "tests/game/ContentFolder.h"
+#include "tests/game/Rules.h"
 
 namespace game {
 namespace {

@@ -1,8 +1,8 @@
 #include "game/content/TimedBoosts.h"
 #include "game/entities/GameMetaStateContext.h"
-#include "game/features/economy/LevelTierBoostText.h"
-#include "game/features/map/ContentUnlockTools.h"
-#include "tests/game/content/Rules.h"
+#include "game/rules/building/ContentUnlockTools.h"
+#include "game/rules/building/LevelTierBoostText.h"
+#include "tests/game/Rules.h"
 
 namespace game {
 namespace {

@@ -1,0 +1,213 @@
+#include "game/map/CameraController.h"
+
+#include <algorithm>
+#include <cmath>
+
+#include "engine/time/Clock.h"
+#include "engine/ui/Registered.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/GameEventsContext.h"
+#include "game/entities/GridEntityExt.h"
+#include "game/entities/InputContext.h"
+#include "game/entities/RenderContext.h"
+#include "game/lib/MyGridMap.h"
+
+namespace game {
+
+using engine::Camera;
+using engine::Clock;
+using engine::Ray;
+using engine::Rect;
+using engine::Tween;
+using engine::Vector2;
+using engine::Vector3;
+
+namespace {
+
+constexpr float kLowest = 7, kHighest = 20;
+constexpr float kBelowTheLand = 7.5f;  // so that its southern end is seen above a high sheet
+constexpr float kHalfTile = 0.87f;     // across; along it is 1
+constexpr float kSlowestSquared = 0.0001f;
+constexpr float kSlowdown = 0.8f;  // in a fixed step
+constexpr float kShareOfLatestSpeed = 0.4f;
+constexpr float kZoomTime = 0.6f;
+
+float SquaredLength(Vector3 v) { return Dot(v, v); }
+
+/// Where a ray meets the ground.
+Vector3 OnGround(const Ray& ray) { return ray.At(ray.direction.y == 0 ? 0 : -ray.origin.y / ray.direction.y); }
+
+}  // namespace
+
+void CameraController::OnCreated() {
+    SceneSingleton::OnCreated();
+    camLocalBasePos_ = startGamePreset_->CamTransform;
+    cam_->SetLocalPosition(camLocalBasePos_);
+    pivot_->SetLocalPosition(startGamePreset_->PivotTransform);
+    gesture_ = Object().Add<engine::TransformGesture>(engine::Gesture::Surface::Map);
+}
+
+void CameraController::OnStarted() {
+    Contexts& contexts = Contexts::sharedInstance();
+    Keep(contexts.gameEvents->GetGroup(GameEventsMatcher::GameLoadedEvent)->OnEntityAdded.Subscribe([this](auto&&...) {
+        CallLater(0.2f, [this] { InstantZoomToCastle(); });
+    }));
+    // After a reset the player's land lies elsewhere.
+    Keep(contexts.render->GetGroup(RenderMatcher::TerrainRenderGrid)->Listen(GroupEvent::Added, [this] {
+        ZoomToCastle(1);
+    }));
+    StartRoutine(ShowCastleOnceThereIsAMap());
+}
+
+engine::Routine CameraController::ShowCastleOnceThereIsAMap() {
+    co_await engine::Seconds(0.4f);
+    co_await engine::Until([] { return Contexts::sharedInstance().render->hasTerrainRenderGrid(); });
+    InstantZoomToCastle();
+}
+
+void CameraController::Hook(engine::TransformGesture& gesture) {
+    // The plane of the gesture is the ground, as the pivot sees it.
+    gesture.plane = [this](Vector2 pixel) {
+        const Camera* camera = cam_->Get<Camera>();
+        return pivot_->Rotation().Inverse() * OnGround(camera->ScreenRay(pixel)) / PanSpeed;
+    };
+    hooked_.emplace_back(&gesture,
+                         gesture.transformed.Subscribe([this](const engine::TransformGesture::Change& change) {
+                             Pan(change.position);
+                             Zoom(change.scale, change.center);
+                         }));
+}
+
+void CameraController::Unhook(const engine::TransformGesture& gesture) {
+    std::erase_if(hooked_, [&](const auto& hooked) { return hooked.first == &gesture; });
+}
+
+Vector3 CameraController::LookedAt() const { return cam_->Get<Camera>()->LookedAt(); }
+
+Vector3 CameraController::WithinLand(Vector3 place) {
+    const Contexts& contexts = Contexts::sharedInstance();
+    if (contexts.game->hasTerrainData() && contexts.render->hasTerrainMap()) {
+        const Grid2<TerrainType>& terrain = contexts.game->terrainData().Data;
+        if (measured_ != terrain.Shape()) {
+            measured_ = terrain.Shape();
+            lowest_ = {INFINITY, 0, INFINITY};
+            highest_ = {-INFINITY, 0, -INFINITY};
+            for (const HexCoord cell : terrain.Points()) {
+                if (terrain[cell] == TerrainType::Ocean) continue;
+                const Vector3 land = contexts.render->terrainMap().Map->GridToWorld(cell);
+                lowest_ = {std::min(lowest_.x, land.x), 0, std::min(lowest_.z, land.z - kBelowTheLand)};
+                highest_ = {std::max(highest_.x, land.x), 0, std::max(highest_.z, land.z)};
+            }
+        }
+    }
+    return {std::clamp(place.x, lowest_.x, highest_.x), place.y, std::clamp(place.z, lowest_.z, highest_.z)};
+}
+
+void CameraController::MovePivot(Vector3 way) {
+    const Vector3 goal = LookedAt() + way;
+    pivot_->SetLocalPosition(pivot_->LocalPosition() + way + WithinLand(goal) - goal);
+}
+
+void CameraController::Pan(Vector3 change) {
+    if (change == Vector3{} || Contexts::sharedInstance().input->isGridInputScrollDisabled()) return;
+    moveTween_.Kill();  // the hand takes over
+    const Vector3 way = pivot_->Rotation() * Vector3{-change.x, change.y, -change.z} * PanSpeed;
+    MovePivot(way);
+    // A drag begins with the whole way that the finger has made before it counted as one, which is no speed yet.
+    panSpeed_ = Lerp(panSpeed_, way / std::max(Clock::Main().UnscaledDelta() * 60, 0.1f), kShareOfLatestSpeed);
+}
+
+void CameraController::Zoom(float scale, Vector2 pixel) {
+    if (scale == 1) return;
+    moveTween_.Kill();
+    heightTween_.Kill();
+    const Camera* camera = cam_->Get<Camera>();
+    const Vector3 before = OnGround(camera->ScreenRay(pixel));
+    const float z = cam_->LocalPosition().z;
+    Vector3 place = cam_->LocalPosition() + cam_->LocalRotation() * Vector3{0, 0, 1} * (ZoomSpeed * (scale - 1));
+    place.z = z;
+    if (place.y < kLowest) place = {0, kLowest, z};
+    if (place.y > kHighest) place = {0, kHighest, z};
+    cam_->SetLocalPosition(place);
+    MovePivot(before - OnGround(camera->ScreenRay(pixel)));
+}
+
+void CameraController::OnFrame() {
+    if (!gesture_->IsResting() || SquaredLength(panSpeed_) <= kSlowestSquared) return;
+    MovePivot(panSpeed_ * (Clock::Main().Delta() * 60));
+}
+
+void CameraController::OnFixedStep() {
+    if (SquaredLength(panSpeed_) > kSlowestSquared) panSpeed_ = panSpeed_ * kSlowdown;
+}
+
+void CameraController::ZoomToCastle(float time) {
+    Contexts& contexts = Contexts::sharedInstance();
+    if (contexts.render->hasTerrainMap() && contexts.game->hasTerrainData())
+        ZoomToPos(GridExt::GetWorldPosition(GridEntityExt::GetCastlePos(*contexts.game), contexts), time);
+}
+
+void CameraController::ZoomToPos(Vector3 position, float time) {
+    moveTween_.Kill();
+    heightTween_.Kill();
+    moveTween_ = Tween::Move(pivot_.Get(), WithinLand(position), time);
+    heightTween_ = Tween::MoveLocal(cam_.Get(), camLocalBasePos_, time);
+}
+
+void CameraController::ZoomToCell(const GameEntity& cell, bool vOffset) {
+    Contexts& contexts = Contexts::sharedInstance();
+    if (!contexts.render->hasTerrainMap()) return;
+    const Vector3 position = GridExt::GetWorldPosition(GridEntityExt::GetCellPosition(cell), contexts);
+    vOffset ? MoveTo(position, {0.5f, 0.75f}) : ZoomToPos(position, kZoomTime);
+}
+
+void CameraController::ShowWithin(const GameEntity& cell, Rect part) {
+    Contexts& contexts = Contexts::sharedInstance();
+    if (!contexts.render->hasTerrainMap()) return;
+    const Camera& camera = *cam_->Get<Camera>();
+    const Vector3 position = GridExt::GetWorldPosition(GridEntityExt::GetCellPosition(cell), contexts);
+    const auto isSeen = [&](Vector3 place) {
+        const Vector3 seen = camera.WorldToViewport(place);
+        return seen.z > 0 && part.Contains({seen.x, seen.y});
+    };
+    const Vector3 right = pivot_->Rotation() * Vector3{kHalfTile, 0, 0}, far = pivot_->Rotation() * Vector3{0, 0, 1};
+    const Vector3 edges[] = {position - right, position + right, position - far, position + far};
+    if (!std::ranges::all_of(edges, isSeen)) MoveTo(position, part.Center());
+}
+
+void CameraController::MoveTo(Vector3 position, Vector2 viewport) {
+    const Vector3 shown = OnGround(cam_->Get<Camera>()->ViewportRay(viewport));
+    moveTween_.Kill();
+    const Vector3 lookedAt = LookedAt(), goal = WithinLand(lookedAt + position - shown);
+    const Vector3 pivot = pivot_->Position() + goal - lookedAt;
+    moveTween_ = Tween::Move(pivot_.Get(), {pivot.x, position.y, pivot.z}, kZoomTime);
+}
+
+void CameraController::ZoomToSelectedCellWithVOffset() {
+    if (const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance()))
+        ZoomToCell(*cell, true);
+}
+
+void CameraController::Orbit360(float time) {
+    pivot_->SetLocalRotation({});
+    Tween::Turn(pivot_.Get(), {0, 1, 0}, 360, time).Ease(engine::Ease::InOutQuad).OnComplete([this] {
+        pivot_->SetLocalRotation({});
+    });
+}
+
+/// The camera's own place belongs to the zoom.
+void CameraController::Shake(float strength, float time) {
+    const Camera* camera = Camera::Main();
+    engine::SceneObject* shaken = camera ? camera->Object().Parent() : nullptr;
+    if (!shaken) return;
+    Tween::Kill(shaken, Tween::Leave::AtItsEnd);
+    Tween::ShakePosition(shaken, {strength, strength, 0}, time).Shake(30);
+}
+
+const engine::Registered<CameraPreset> kCameraPreset{
+    "CameraPreset", {{"camera", &CameraPreset::CamTransform}, {"pivot", &CameraPreset::PivotTransform}}};
+const engine::Registered<CameraController> kCameraController{
+    "CameraController", {{"pan", &CameraController::PanSpeed}, {"zoom", &CameraController::ZoomSpeed}}};
+
+}  // namespace game

@@ -1,0 +1,88 @@
+#include <algorithm>
+
+#include "engine/ui/Registered.h"
+#include "engine/ui/Selectable.h"
+#include "engine/ui/Template.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/GridEntityExt.h"
+#include "game/entities/InputContext.h"
+#include "game/entities/RenderContext.h"
+#include "game/entities/ViewModelContext.h"
+#include "game/rules/frame/System.h"
+#include "game/widgets/UiController.h"
+
+namespace game {
+
+/// Stands over a building. A tap on it leaves the links for the building's own panel.
+class ResourceLinkButtonView final : public engine::View {
+public:
+    void SetData(HexCoord cellPos) { cellPos_ = cellPos; }
+    void OnCreated() override {
+        Listen(button_->Clicked(), [this] {
+            if (UiController* ui = UiController::Instance()) ui->HideCurrent();
+            Contexts::sharedInstance().input->CreateEntity()->AddGridTouchInput(cellPos_);
+        });
+    }
+
+private:
+    engine::Ref<engine::Button> button_{this, "button"};
+    HexCoord cellPos_ = HexCoord::Invalid;
+};
+const engine::Registered<ResourceLinkButtonView> kResourceLinkButtonView{"ResourceLinkButtonView"};
+
+/// A button over each building that exchanges goods with the selected one.
+class RenderResourceLinkButtonSystem : public ReactiveSystem<ViewModelEntity>,
+                                       public IInitializeSystem,
+                                       public ITearDownSystem {
+public:
+    explicit RenderResourceLinkButtonSystem(Contexts& contexts)
+        : ReactiveSystem(contexts.viewModel->CreateCollector(ViewModelMatcher::SelectedGridCellResourceLinkInfo,
+                                                             GroupEvent::AddedOrRemoved)),
+          contexts_(contexts) {}
+
+    void Initialize() override { root_ = engine::SceneObject::Create("ResourceLinkButtonRoot"); }
+    void TearDown() override {
+        if (root_) root_->Destroy();
+        buttons_.clear();
+    }
+
+private:
+    struct CellButton {
+        EntityRef<GameEntity> cell;
+        engine::Handle<ResourceLinkButtonView> view;
+    };
+
+    bool Filter(ViewModelEntity&) override { return true; }
+
+    void React(std::span<ViewModelEntity* const>) override {
+        if (!contexts_.render->hasTerrainMap()) return;
+        const bool isLinking = contexts_.viewModel->hasSelectedGridCellResourceLinkInfo();
+        const OrderedSet<EntityRef<GameEntity>> targets =
+            isLinking ? contexts_.viewModel->selectedGridCellResourceLinkInfo().ViableTargets
+                      : OrderedSet<EntityRef<GameEntity>>();
+        std::erase_if(buttons_, [&](const CellButton& button) {
+            if (button.cell && targets.contains(button.cell)) return false;
+            if (button.view) button.view->Object().Destroy();
+            return true;
+        });
+        for (const EntityRef<GameEntity>& cell : targets) {
+            if (cell && std::ranges::find(buttons_, cell, &CellButton::cell) == buttons_.end()) Add(*cell);
+        }
+    }
+
+    void Add(GameEntity& cell) {
+        const HexCoord place = GridEntityExt::GetCellPosition(cell);
+        auto* view = engine::Template::Instantiate<ResourceLinkButtonView>("ResourceLinkButton", root_.Get());
+        view->Object().SetLocalPosition(GridExt::GetWorldPosition(place, contexts_));
+        view->SetData(place);
+        buttons_.push_back({&cell, view});
+    }
+
+    Contexts& contexts_;
+    engine::Handle<engine::SceneObject> root_;
+    std::vector<CellButton> buttons_;
+};
+SYSTEM(RenderResourceLinkButtonSystem)
+
+}  // namespace game

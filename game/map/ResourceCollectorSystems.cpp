@@ -1,0 +1,289 @@
+// Carts on the map. They follow the game's carts and change nothing of them.
+
+#include <memory>
+
+#include "engine/render/Camera.h"
+#include "engine/time/Clock.h"
+#include "engine/ui/Template.h"
+#include "game/entities/AppStateContext.h"
+#include "game/entities/CacheContext.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/GridEntityExt.h"
+#include "game/entities/InputContext.h"
+#include "game/entities/RenderContext.h"
+#include "game/entities/ViewModelContext.h"
+#include "game/entities/ViewModelTools.h"
+#include "game/lib/BuildingTypeTools.h"
+#include "game/lib/GridExt.h"
+#include "game/lib/MyGridMap.h"
+#include "game/lib/ObjectPoolGo.h"
+#include "game/map/HexCell3D.h"
+#include "game/map/ResourceCollectorView.h"
+#include "game/map/signs/CellLevelView.h"
+#include "game/map/signs/CellStateView.h"
+#include "game/map/signs/ClaimButtonView.h"
+#include "game/rules/frame/System.h"
+#include "game/rules/transport/ResourceCollectorExtensions.h"
+
+namespace game {
+
+using engine::SceneObject;
+using engine::Vector3;
+using ResourceCollectorAssignmentCacheExt::IsSelected;
+
+namespace {
+
+ResourceCollectorView* ViewOf(const GameEntity& cart) {
+    return cart.hasView() && cart.view().Go ? cart.view().Go->Get<ResourceCollectorView>() : nullptr;
+}
+
+const Matcher<GameEntity> kLoadedCart =
+    GameMatcher::AllOf(GameMatcher::ResourceCollector, GameMatcher::ResourceTable, GameMatcher::View);
+
+}  // namespace
+
+/// Lends an object to each cart that is on the road. One that goes into its home gives it back.
+class RenderResourceCollectorSystem : public ReactiveSystem<GameEntity>,
+                                      public IInitializeSystem,
+                                      public ITearDownSystem {
+public:
+    explicit RenderResourceCollectorSystem(Contexts& contexts)
+        : ReactiveSystem(contexts.game->CreateCollector(
+              GameMatcher::AllOf(GameMatcher::ResourceCollector, GameMatcher::Position), GroupEvent::AddedOrRemoved)),
+          contexts_(contexts) {}
+
+    void Initialize() override {
+        root_ = SceneObject::Create("Resource Collectors");
+        pool_ = std::make_unique<ObjectPoolGo>(*engine::Template::Instantiate("Cart", root_.Get()), *root_);
+        returning_ = contexts_.game->GetGroup(GameMatcher::View)
+                         ->OnEntityRemoved.Subscribe([this](GameEntity&, int, void* view) {
+                             Return(static_cast<ViewComponent*>(view)->Go.Get());
+                         });
+    }
+    void TearDown() override {
+        returning_.End();
+        if (root_) root_->Destroy();
+    }
+
+private:
+    bool Filter(GameEntity&) override { return root_ != nullptr; }
+
+    void React(std::span<GameEntity* const> carts) override {
+        for (GameEntity* cart : carts) {
+            if (cart->hasResourceCollector() && cart->hasPosition()) {
+                if (!ViewOf(*cart)) cart->ReplaceView(pool_->Get());
+                ViewOf(*cart)->SetHighlighted(IsSelected(contexts_, *cart));
+            } else if (cart->hasView()) {
+                cart->RemoveView();
+            }
+        }
+    }
+
+    void Return(SceneObject* object) {
+        if (!object || object->Parent() != root_) return;
+        object->Get<ResourceCollectorView>()->Reset();
+        pool_->Return(object);
+    }
+
+    Contexts& contexts_;
+    engine::Handle<SceneObject> root_;
+    std::unique_ptr<ObjectPoolGo> pool_;
+    engine::Subscription returning_;
+};
+SYSTEM(RenderResourceCollectorSystem)
+
+/// Keeps the carts on the ground, on bridges and in tunnels. They are seen where the land is.
+class RenderResourceCollectorPositionSystem : public IExecuteSystem {
+public:
+    explicit RenderResourceCollectorPositionSystem(Contexts& contexts)
+        : render_(*contexts.render),
+          carts_(contexts.game->GetGroup(
+              GameMatcher::AllOf(GameMatcher::ResourceCollector, GameMatcher::Position, GameMatcher::View))) {}
+
+    void Execute() override {
+        if (!render_.hasTerrainRenderGrid() || !render_.hasTerrainMap()) return;
+        const Vector3 focus = Focus();
+        for (const GameEntity* cart : carts_->GetEntities()) {
+            SceneObject* object = cart->view().Go.Get();
+            if (!object) continue;
+            const auto place = PlaceOf(*cart);
+            object->SetActive(place.has_value());
+            if (!place) continue;
+            object->SetLocalPosition(*place);
+            const Vector3 way = *place - focus;
+            object->Get<ResourceCollectorView>()->SetNear(way.x * way.x + way.z * way.z < kNear * kNear);
+        }
+    }
+
+private:
+    static constexpr float kNear = 2.9f, kAboveGround = 0.15f;
+
+    /// The middle of the view on the ground.
+    static Vector3 Focus() {
+        const engine::Camera* camera = engine::Camera::Main();
+        if (!camera) return {};
+        const engine::Ray ray = camera->ViewportRay({0.5f, 0.5f});
+        return ray.At(-ray.origin.y / ray.direction.y);
+    }
+
+    /// None where the land is out of view or undiscovered.
+    std::optional<Vector3> PlaceOf(const GameEntity& cart) const {
+        const HexCoord cell = GridEntityExt::GetCellPositionRounded(cart);
+        const HexCell3D* view = GridExt::SafeGet(render_.terrainRenderGrid().Grid, cell).Get();
+        if (!view || !view->IsVisible() || view->IsHidden()) return {};
+        Vector3 place = render_.terrainMap().Map->GridToWorld(cart.position().Pos);
+        place.y = render_.hasCellElevationCache() ? render_.cellElevationCache().Data.ValueOr(cell, 0) : 0;
+        const BuildingType building = view->BuildingType();
+        if (std::ranges::count(BuildingTypeTools::TUNNELS, building)) {
+            place.z += 0.05f;
+        } else {
+            place.y += kAboveGround;
+            if (std::ranges::count(BuildingTypeTools::BRIDGES, building))
+                place.y += Arch(place - view->Object().Position());
+        }
+        return place;
+    }
+
+    /// How far a bridge has risen there.
+    static float Arch(Vector3 fromMiddle) {
+        const float distance = fromMiddle.x * fromMiddle.x + fromMiddle.z * fromMiddle.z;
+        return 0.25f * engine::Clamp01((distance - 0.9f) / -0.77f);
+    }
+
+    RenderContext& render_;
+    Group<GameEntity>* carts_;
+};
+SYSTEM(RenderResourceCollectorPositionSystem)
+
+/// The amounts on the carts give way to all other signs, and to those of the carts before them.
+class RenderResourceCollectorAmountsSystem : public IExecuteSystem {
+public:
+    explicit RenderResourceCollectorAmountsSystem(Contexts& contexts)
+        : game_(*contexts.game), carts_(game_.GetGroup(kLoadedCart)) {}
+
+    void Execute() override {
+        const engine::Camera* camera = engine::Camera::Main();
+        if (!camera) return;
+        shown_.clear();
+        for (const GameEntity* cart : carts_->GetEntities()) {
+            const ResourceCollectorView* view = ViewOf(*cart);
+            SignText* amounts = view ? view->Amounts() : nullptr;
+            if (!amounts) continue;
+            const bool hasRoom = HasRoom(*amounts, GridEntityExt::GetCellPositionRounded(*cart), *camera);
+            amounts->Fade(hasRoom, engine::Clock::Main().UnscaledDelta());
+            if (hasRoom) shown_.push_back(amounts);
+        }
+    }
+
+private:
+    bool HasRoom(SignText& amounts, HexCoord place, const engine::Camera& camera) const {
+        const auto isTouched = [&](MapSign* sign) { return sign && amounts.Touches(*sign, camera); };
+        if (std::ranges::any_of(shown_, isTouched)) return false;
+        return std::ranges::none_of(GridExt::SELF_AND_NEIGHBOURS, [&](HexCoord way) {
+            const GameEntity* cell = GridEntityExt::GetGridEntitySafe(game_, place + way);
+            const ViewModelEntity* model = cell ? ViewModelTools::GetViewModel(*cell) : nullptr;
+            if (!model || !model->isVisible()) return false;
+            return (model->hasClaimButtonViewLink() && isTouched(model->claimButtonViewLink().View.Get())) ||
+                   (model->hasCellLevelViewLink() && isTouched(model->cellLevelViewLink().View.Get())) ||
+                   (model->hasCellStateViewLink() && isTouched(model->cellStateViewLink().View.Get()));
+        });
+    }
+
+    GameContext& game_;
+    Group<GameEntity>* carts_;
+    std::vector<SignText*> shown_;
+};
+SYSTEM(RenderResourceCollectorAmountsSystem)
+
+/// Turns a cart to the point that it drives to.
+class RenderResourceCollectorHeadingSystem : public ReactiveSystem<GameEntity> {
+public:
+    explicit RenderResourceCollectorHeadingSystem(Contexts& contexts)
+        : ReactiveSystem(contexts.game->CreateCollector(
+              GameMatcher::AllOf(GameMatcher::ResourceCollector, GameMatcher::MoverDestination, GameMatcher::Mover))),
+          contexts_(contexts) {}
+
+private:
+    bool Filter(GameEntity& cart) override { return cart.isEnabled() && !cart.isDestroy(); }
+
+    void React(std::span<GameEntity* const> carts) override {
+        if (!contexts_.render->hasTerrainMap()) return;
+        const MyGridMap& map = *contexts_.render->terrainMap().Map;
+        for (const GameEntity* cart : carts) {
+            ResourceCollectorView* view = ViewOf(*cart);
+            if (!view || !cart->hasResourceCollector()) continue;
+            view->SetHighlighted(IsSelected(contexts_, *cart));
+            if (!cart->hasPosition() || !cart->hasMoverDestination() || !cart->hasMover()) continue;
+            const auto& points = cart->moverDestination().Destinations;
+            const auto index = static_cast<size_t>(cart->mover().Index);
+            if (index >= points.size()) continue;
+            view->TurnTowards(map.GridToWorld(Vector3{points[index].x, points[index].y, 0}) -
+                              map.GridToWorld(cart->position().Pos));
+        }
+    }
+
+    Contexts& contexts_;
+};
+SYSTEM(RenderResourceCollectorHeadingSystem)
+
+/// Shows what the carts carry, unless the player does not want to see it.
+class RenderResourceCollectorLoadSystem : public ReactiveSystem<GameEntity>, public IInitializeSystem {
+public:
+    explicit RenderResourceCollectorLoadSystem(Contexts& contexts)
+        : ReactiveSystem(contexts.game->CreateCollector(kLoadedCart)), contexts_(contexts) {}
+
+    void Initialize() override {
+        settings_ =
+            contexts_.appState->GetGroup(AppStateMatcher::SystemSettings)->OnEntityAdded.Subscribe([this](auto&&...) {
+                if (!AreLoadsHidden()) return;
+                for (const GameEntity* cart : contexts_.game->GetGroup(kLoadedCart)->GetEntities()) {
+                    if (ResourceCollectorView* view = ViewOf(*cart)) view->SetResources({});
+                }
+            });
+    }
+
+private:
+    bool Filter(GameEntity&) override { return true; }
+
+    void React(std::span<GameEntity* const> carts) override {
+        const bool isHidden = AreLoadsHidden();
+        for (const GameEntity* cart : carts) {
+            ResourceCollectorView* view = ViewOf(*cart);
+            if (!view) continue;
+            view->SetResources(isHidden || !cart->hasResourceTable() ? ResourceList() : cart->resourceTable().Amount);
+        }
+    }
+
+    bool AreLoadsHidden() const {
+        return contexts_.appState->hasSystemSettings() && contexts_.appState->systemSettings().HideCartLoad;
+    }
+
+    Contexts& contexts_;
+    engine::Subscription settings_;
+};
+SYSTEM(RenderResourceCollectorLoadSystem)
+
+/// Marks the carts that pass the selected cell.
+class RenderResourceCollectorHighlighterSystem : public ReactiveSystem<InputEntity> {
+public:
+    explicit RenderResourceCollectorHighlighterSystem(Contexts& contexts)
+        : ReactiveSystem(contexts.input->CreateCollector(InputMatcher::SelectedGridCell, GroupEvent::AddedOrRemoved)),
+          contexts_(contexts),
+          carts_(contexts.game->GetGroup(GameMatcher::AllOf(GameMatcher::ResourceCollector, GameMatcher::View))) {}
+
+private:
+    bool Filter(InputEntity&) override { return true; }
+
+    void React(std::span<InputEntity* const>) override {
+        for (const GameEntity* cart : carts_->GetEntities()) {
+            if (ResourceCollectorView* view = ViewOf(*cart)) view->SetHighlighted(IsSelected(contexts_, *cart));
+        }
+    }
+
+    Contexts& contexts_;
+    Group<GameEntity>* carts_;
+};
+SYSTEM(RenderResourceCollectorHighlighterSystem)
+
+}  // namespace game

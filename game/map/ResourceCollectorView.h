@@ -1,0 +1,41 @@
+#pragma once
+#include "engine/render/MeshRenderer.h"
+#include "engine/ui/View.h"
+#include "game/lib/ResourceList.h"
+#include "game/map/signs/SignText.h"
+
+namespace game {
+
+/// A cart as the player sees it: how it is loaded, and whether it serves the selected building.
+class ResourceCollectorView final : public engine::View {
+public:
+    /// The goods on the cart, listed above it. Works only while somebody sees the cart.
+    void SetResources(const ResourceList& cargo);
+    /// What lies on the wagon; Count for nothing.
+    void SetResourceType(ResourceType type);
+    /// From afar the map would drown in numbers.
+    void SetNear(bool near);
+    /// The amounts over the cart; none when there are none to show.
+    SignText* Amounts() const { return amount_->Object().IsActive() ? amount_.Get() : nullptr; }
+    void SetHighlighted(bool highlighted);
+    void TurnTowards(engine::Vector3 way);
+    /// Nothing moves or shows of what the object was before.
+    void Reset();
+
+    void OnCreated() override;
+
+private:
+    void VisibilityChanged(bool visible);
+    void UpdateResourceDisplay();
+
+    engine::Ref<SignText> amount_{this, "amount"};
+    engine::Ref<engine::SceneObject> mesh_{this, "mesh"};
+    engine::Ref<engine::MeshRenderer> load_{this, "mesh/load"};
+    engine::Ref<engine::SceneObject> highlighter_{this, "highlighter"};
+
+    ResourceList resources_;
+    std::string shownMesh_;
+    bool isVisible_ = false, isNear_ = false, isHighlighted_ = false;
+};
+
+}  // namespace game

@@ -1,0 +1,106 @@
+#include "game/rules/villages/NeutralVillageQuestTools.h"
+
+#include <algorithm>
+#include <limits>
+
+#include "game/content/BalanceTools.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/GameMetaStateContext.h"
+#include "game/entities/GridEntityExt.h"
+#include "game/entities/ResourceCollectorsContext.h"
+#include "game/lib/ResourceTools.h"
+#include "game/rules/building/GameRules.h"
+#include "game/rules/economy/EconomyUtils.h"
+#include "game/rules/governors/GovernorTime.h"
+
+namespace game {
+namespace {
+
+/// What is on record for a neutral village of the current map; none before its first delivery was asked for.
+const GovernorQuestState::I* GetQuestState(Contexts& contexts, const GameEntity& center) {
+    if (!GameRules::IsNeutralVillageCenter(&center)) return nullptr;
+    const int mapId = GameContextExt::GetCurrentMapId(*contexts.game);
+    const MapCampaign::Entry* map = BalanceTools::Data().GetMap(mapId);
+    const int* slot = map ? map->VillageId.Find(GridEntityExt::GetCellPosition(center)) : nullptr;
+    if (!slot || !contexts.gameMetaState->hasGovernorQuestState()) return nullptr;
+    const auto& quests = contexts.gameMetaState->governorQuestState().StartedQuests;
+    const auto quest =
+        std::ranges::find_if(quests, [&](const auto& q) { return q.MapId == mapId && q.SlotId == *slot; });
+    return quest == quests.end() ? nullptr : &*quest;
+}
+
+void RecordPeak(Contexts& contexts, std::span<const double> byResource, ResourceList GovernorQuestState::I::*peak) {
+    if (!contexts.gameMetaState->hasGovernorQuestState()) return;
+    const int64_t now = GovernorTime::GetGovernorGameTimeSeconds(contexts);
+    for (GovernorQuestState::I& quest : contexts.gameMetaState->governorQuestState().StartedQuests) {
+        if (now > quest.QuestEnd) continue;
+        for (size_t i = 0; i < byResource.size(); ++i)
+            (quest.*peak).SetResourceIfBigger(static_cast<ResourceType>(i), byResource[i]);
+    }
+}
+
+}  // namespace
+
+float NeutralVillageQuestTools::QuestPercentDone(Contexts& contexts, const GameEntity& center) {
+    const GovernorQuestState::I* quest = GetQuestState(contexts, center);
+    if (!quest || !center.hasResourceTable()) return 0;
+    ResourceList delivered = center.resourceTable().Amount.Copy();
+    ResourceTools::SummarizeVirtualInPlace(delivered);
+    for (const ResourceList::Rse& demand : quest->Cost)  // one category
+        if (demand.V > 0) return static_cast<float>(std::min(1.0, delivered[demand.T] / demand.V));
+    return 0;
+}
+
+bool NeutralVillageQuestTools::IsQuestComplete(Contexts& contexts, const GameEntity& center) {
+    return QuestPercentDone(contexts, center) >= 1;
+}
+
+bool NeutralVillageQuestTools::IsQuestActive(const GameEntity& center) {
+    return GameRules::IsNeutralVillageCenter(&center) && center.hasResourceCollectorHome();
+}
+
+bool NeutralVillageQuestTools::IsQuestTimeover(Contexts& contexts, const GameEntity& center, double secondsFromNow) {
+    return GetQuestFailTimeLeftSeconds(contexts, center) < secondsFromNow;
+}
+
+void NeutralVillageQuestTools::StopQuest(Contexts& contexts, GameEntity& center) {
+    if (!IsQuestActive(center)) return;
+    center.RemoveResourceCollectorHome();
+    if (center.hasResourceConsumer()) center.RemoveResourceConsumer();
+    contexts.resourceCollectors->isResourceCollectionScheduleDirty(true);
+}
+
+double NeutralVillageQuestTools::GetQuestTimeNeededWithCurrentRateSeconds(Contexts& contexts,
+                                                                          const GameEntity& center) {
+    const ResourceList demand = GetQuestDemand(contexts, center);
+    if (!IsQuestActive(center) || !center.hasResourceTable() || demand.IsEmpty())
+        return std::numeric_limits<double>::infinity();
+    const ResourceType category = demand.begin()->T;
+    return EconomyUtils::GetResourcePayTimeleftSeconds(
+        demand, center.resourceTable().Amount, EconomyUtils::GetResourceSurplusPerSecond(center, contexts, category),
+        category);
+}
+
+double NeutralVillageQuestTools::GetQuestFailTimeLeftSeconds(Contexts& contexts, const GameEntity& center) {
+    const GovernorQuestState::I* quest = GetQuestState(contexts, center);
+    if (!quest) return std::numeric_limits<double>::max();
+    return static_cast<double>(quest->QuestEnd - GovernorTime::GetGovernorGameTimeSeconds(contexts));
+}
+
+ResourceList NeutralVillageQuestTools::GetQuestDemand(Contexts& contexts, const GameEntity& center) {
+    const GovernorQuestState::I* quest = GetQuestState(contexts, center);
+    return quest ? quest->Cost : ResourceList{};
+}
+
+void NeutralVillageQuestTools::RecordProdBoostInGovernorQuests(Contexts& contexts, std::span<const double> byResource) {
+    RecordPeak(contexts, byResource, &GovernorQuestState::I::PeakProdBoost);
+}
+
+void NeutralVillageQuestTools::RecordTransBoostInGovernorQuests(Contexts& contexts,
+                                                                std::span<const double> byResource) {
+    RecordPeak(contexts, byResource, &GovernorQuestState::I::PeakTransBoost);
+}
+
+}  // namespace game

@@ -1,0 +1,34 @@
+#include "game/saves/BootFlags.h"
+
+#include "engine/storage/Preferences.h"
+#include "engine/time/Clock.h"
+
+namespace game {
+namespace {
+constexpr const char* kSaving = "GC.Saving";
+constexpr const char* kLoading = "GC.Loading";
+engine::Preferences& Stored() { return engine::Preferences::Main(); }
+}  // namespace
+
+void BootFlags::SetSaving() {
+    Stored().SetInt(kSaving, 1);
+    Stored().Save();
+    Stored().Delete(kSaving);
+}
+bool BootFlags::DidFinishSavingLastTime() { return Stored().GetInt(kSaving) == 0; }
+void BootFlags::ClearUnfinishedSaveFlag() { Stored().Delete(kSaving); }
+
+void BootFlags::SetLoadFlag() {
+    Stored().SetInt(kLoading, static_cast<int>(engine::Clock::Main().Now().ToUnixSeconds()));
+    Stored().Save();
+}
+bool BootFlags::DidFinishLoadingLastTime() { return Stored().GetInt(kLoading) == 0; }
+engine::DateTimeOffset BootFlags::LastLoadAttempt() {
+    return engine::DateTimeOffset::FromUnixSeconds(Stored().GetInt(kLoading));
+}
+void BootFlags::ClearUnfinishedLoadFlag() {
+    Stored().Delete(kLoading);
+    Stored().Save();
+}
+
+}  // namespace game

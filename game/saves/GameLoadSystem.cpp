@@ -1,0 +1,211 @@
+#include "game/saves/GameLoadSystem.h"
+
+#include <algorithm>
+
+#include "engine/storage/Preferences.h"
+#include "game/content/CastleUnlocks.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/GameEventsContext.h"
+#include "game/entities/GameMetaStateContext.h"
+#include "game/entities/GridEntityExt.h"
+#include "game/entities/InputContext.h"
+#include "game/entities/ResourceCollectorsContext.h"
+#include "game/lib/Guid.h"
+#include "game/lib/Logger.h"
+#include "game/lib/Text.h"
+#include "game/rules/building/ContentUnlockTools.h"
+#include "game/rules/frame/FreezableFeature.h"
+#include "game/rules/frame/IdleTimeCalculator.h"
+#include "game/rules/frame/SettingUp.h"
+#include "game/rules/frame/System.h"
+#include "game/rules/land/TerrainTools.h"
+#include "game/rules/land/WorldBuilder.h"
+#include "game/rules/prestige/ContentVersionManager.h"
+#include "game/rules/stash/TransactionTools.h"
+#include "game/saves/GameSaveSystem.h"
+#include "game/saves/SaveGame.h"
+#include "game/saves/SavePreloader.h"
+#include "game/saves/SaveUpgrades.h"
+#include "game/widgets/Toast.h"
+
+namespace game {
+namespace {
+
+template <class E>
+void DestroyAll(Context<E>& context) {
+    for (E* entity : context.GetEntities()) {
+        if (context.HasEntity(entity)) context.DestroyEntity(entity);
+    }
+}
+
+void DestroyAll(GameEventsContext& events, const Matcher<GameEventsEntity>& kind) {
+    for (GameEventsEntity* event : events.GetGroup(kind)->GetEntities()) events.DestroyEntity(event);
+}
+
+void LoadGameStateToContext(GameContext& game, const SaveGame& save) {
+    game.ResetCreationIndex();
+    for (const SavedEntity& entity : save.Data) {
+        if (!entity.components.empty()) entity.CreateIn(game);
+    }
+}
+
+/// Saves from before the content had versions tell it only in their log.
+void EnsureContentVersion(GameMetaStateContext& meta) {
+    if (meta.hasContentVersion()) return;
+    const GameMetaStateEntity* last = TransactionTools::GetLastTxWithContentVersionInContext(meta);
+    const int version = last ? last->txContentVersion().GetContentIdValue() : -1;
+    if (version == -1) return Logger::Debug("Not setting content version.");
+    meta.SetContentVersion(version);
+    Logger::Debug(Format("Created content version entity from tx with value {0}", version));
+}
+
+void ActivateContent(Contexts& contexts) {
+    if (contexts.gameMetaState->hasContentVersion()) {
+        ContentVersionManager::SwitchToPersistedContentVersion(contexts);
+    } else {
+        ContentVersionManager::PersistCurrentlyLoadedContentVersion(contexts);
+    }
+}
+
+/// A building keeps none of what it does not make.
+void ClearForeignStocks(GameContext& game) {
+    const auto makers = game.GetGroup(GameMatcher::AllOf(GameMatcher::ResourceProducer, GameMatcher::ResourceTable));
+    for (GameEntity* maker : makers->GetEntities()) {
+        ResourceList& stock = maker->resourceTable().Amount;
+        const ResourceList held = stock.Copy();
+        for (const auto& [type, amount] : held) {
+            if (amount > 0 && maker->resourceProducer().AmountPerSecond[type] == 0) stock.SetResource(type, 0);
+        }
+    }
+}
+
+void EnsureTerrain(Contexts& contexts) {
+    GameContext& game = *contexts.game;
+    if (!game.hasTerrainData()) {
+        Logger::Error("Missing terrain");
+        WorldBuilder::CreateTerrainData(contexts);
+    }
+    TerrainTools::CreateTerrainGridsFromEntities(game);
+}
+
+void UnlockWhatTheCastleBrings(Contexts& contexts) {
+    if (!contexts.gameMetaState->hasContentLockState()) return;
+    const GameEntity* castle = GridEntityExt::GetCastleCell(*contexts.game);
+    CastleUnlocks::ProcessCastleUnlocks(contexts, castle && castle->hasLevel() ? castle->level().Data : 1);
+}
+
+void TellTime(Contexts& contexts, const SaveGame& save) {
+    if (!contexts.appState->hasNtpTimeHandler()) return;
+    IdleTimeCalculator& calculator = *contexts.appState->ntpTimeHandler().TimeCalculator;
+    const IdleTimeCalculator::SavedTime time{save.NetTime, save.WallTime, save.HasNetTime};
+    if (save.Version < SaveUpgrades::kFirstVersionWithNetTime) calculator.MaxUntrustedDeltaSeconds = 14 * 24 * 3600;
+    calculator.FeedLastNtpTimeFromSaveGameIfLocalTimeUntrusted(time);
+    calculator.SetLastRewardTimeFromSaveGame(time);
+}
+
+}  // namespace
+
+GameLoadSystem::GameLoadSystem(const SystemPlace& place) : contexts_(place.contexts), simulation_(place.simulation) {}
+
+void GameLoadSystem::PreloadMainSaveGame() { SavePreloader::Instance()->Start(); }
+bool GameLoadSystem::WillLoadAnySaveGame() { return SaveGameTools::HasSaveGame(); }
+
+void GameLoadSystem::Initialize() {
+    GameEventsContext& events = *contexts_.gameEvents;
+    Group<GameEventsEntity>* const requests = events.GetGroup(GameEventsMatcher::LoadCustomGameEvent);
+    requests_ = requests->OnEntityAdded.Subscribe(
+        [this](GameEventsEntity& event, auto&&...) { Replace(event.loadCustomGameEvent()); });
+
+    const bool isReset = events.GetGroup(GameEventsMatcher::ResetGameEvent)->count() > 0;
+    if (isReset && requests->count() > 0) throw std::runtime_error("Reset and loadgame at same time");
+    if (isReset || (requests->count() == 0 && !WillLoadAnySaveGame())) return;
+
+    const SettingUp settingUp(*contexts_.appState);
+    if (requests->count() > 0) {
+        LoadRequested(requests->GetEntities().front()->loadCustomGameEvent());
+    } else {
+        LoadStored();
+    }
+    const bool isDeveloper = GameSaveSystem::EnsureSaveGameInfo(contexts_).Dm;
+    if (isDeveloper || engine::Preferences::Main().GetInt("DM") == 1) contexts_.appState->isDungeonMaster(true);
+}
+
+void GameLoadSystem::TearDown() { requests_.End(); }
+
+void GameLoadSystem::LoadStored() {
+    const ReadSave read = SavePreloader::Instance()->Take();
+    Reload(contexts_, *read.save.game);
+    GameSaveSystem::EnsureSaveGameInfo(contexts_).Dirty |= read.save.tampered;
+    if (read.damage.empty()) return;
+
+    Logger::Error("The newest save is damaged, the one before it was loaded: " + read.damage);
+    SaveGameTools::PutAsideNewest();
+    Toast::Show(T("Notification/SaveDamaged"), "warning");
+}
+
+void GameLoadSystem::LoadRequested(const LoadCustomGameEvent& event) {
+    const SaveText::Unpacked save = next_ ? *std::exchange(next_, {}) : SaveText::Unpack(event.SaveData);
+    Reload(contexts_, *save.game);
+    SaveGameInfo& info = GameSaveSystem::EnsureSaveGameInfo(contexts_);
+    info.Dirty = save.tampered;
+    Logger::Debug("Storing version ID in savegame: " + event.VersionId);
+    info.VersionId = event.VersionId;
+    info.CloudSaveTime = event.Timestamp;
+    const int64_t moment = event.Timestamp.ToUnixSeconds();
+    if (std::ranges::find(info.CloudSaveHistory, moment) == info.CloudSaveHistory.end()) {
+        info.CloudSaveHistory.push_back(moment);
+    }
+}
+
+/// Runs while the event is being added, and the simulation that it begins anew listens to the next ones.
+void GameLoadSystem::Replace(const LoadCustomGameEvent& event) {
+    next_ = SaveText::Unpack(event.SaveData);
+    const SettingUp settingUp(*contexts_.appState);
+    DestroyGame();
+    simulation_.TearDown();
+    simulation_.Initialize();
+}
+
+void GameLoadSystem::DestroyGame() {
+    if (contexts_.input->hasSelectedGridCell()) contexts_.input->RemoveSelectedGridCell();
+    DestroyAll(*contexts_.game);
+    DestroyAll(*contexts_.gameMetaState);
+    DestroyAll(*contexts_.resourceCollectors);
+    DestroyAll(*contexts_.gameEvents, GameEventsMatcher::TimeLeapEvent);
+    DestroyAll(*contexts_.gameEvents, GameEventsMatcher::FastforwardResultEvent);
+}
+
+void GameLoadSystem::Reload(Contexts& contexts, SaveGame& save) {
+    LoadGameStateToContext(*contexts.game, save);
+    LoadMetaStateToContext(*contexts.gameMetaState, save);
+    SaveUpgrades::Apply(contexts, save);
+    ActivateContent(contexts);
+
+    SaveUpgrades::RepairCarts(contexts, save);
+    TransactionTools::EnsureInitialCheckpoint(*contexts.gameMetaState);
+    TransactionTools::ReattachBoostsToItemsAndCheckExpiration(contexts);
+    ClearForeignStocks(*contexts.game);
+    EnsureTerrain(contexts);
+    UnlockWhatTheCastleBrings(contexts);
+    TellTime(contexts, save);
+    EnsureRuntimeSaveId(contexts);
+    ContentVersionManager::SwitchToLatestUncriticalContentVersion(contexts);
+
+    Logger::Debug("Posting load event");
+    contexts.gameEvents->CreateEntity()->AddGameLoadedEvent(std::make_shared<SaveGame>(save));
+}
+
+void GameLoadSystem::LoadMetaStateToContext(GameMetaStateContext& meta, const SaveGame& save) {
+    meta.ResetCreationIndex();
+    for (const SavedEntity& entity : save.GameMetaState) entity.CreateIn(meta);
+    EnsureContentVersion(meta);
+}
+
+void GameLoadSystem::EnsureRuntimeSaveId(Contexts& contexts) {
+    if (!contexts.gameMetaState->hasSaveGameRuntimeId()) contexts.gameMetaState->SetSaveGameRuntimeId(NewGuid());
+}
+
+SYSTEM(GameLoadSystem)
+
+}  // namespace game

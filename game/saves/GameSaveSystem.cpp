@@ -1,0 +1,277 @@
+#include "game/saves/GameSaveSystem.h"
+
+#include <algorithm>
+
+#include "engine/base/Thread.h"
+#include "engine/storage/Preferences.h"
+#include "engine/time/Clock.h"
+#include "game/content/TxProductIdExt.h"
+#include "game/entities/AppStateContext.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/GameEventsContext.h"
+#include "game/entities/GameMetaStateContext.h"
+#include "game/lib/AppVersion.h"
+#include "game/lib/Logger.h"
+#include "game/lib/MainThreadDispatcher.h"
+#include "game/lib/Text.h"
+#include "game/rules/boosts/BoostIds.h"
+#include "game/rules/frame/IdleTimeCalculator.h"
+#include "game/rules/frame/System.h"
+#include "game/rules/stash/TransactionTools.h"
+#include "game/saves/SaveGame.h"
+#include "game/saves/SaveGameTools.h"
+#include "game/widgets/Toast.h"
+
+namespace game {
+namespace {
+
+/// A save on its way to the device.
+struct Job {
+    Contexts& contexts;
+    std::shared_ptr<SaveGame> game;
+    int number;
+    int run, epoch;  // in which it was begun
+};
+
+// Main thread only.
+int saves = 0;        // so far, also those that were forbidden
+int newestSaved = 0;  // the highest number that has come to the device
+int runs = 0;         // rises with every beginning and end of a simulation: the contexts of the one before may be gone
+std::unique_ptr<engine::Thread> writer;  // of the last save that had a thread
+
+engine::Event<>& SaveFailed() {
+    static engine::Event<> failed;
+    return failed;
+}
+
+double Now() { return engine::Clock::Main().RealTimeSinceStart(); }
+
+/// Tells a player who has asked for the save why there will be none.
+bool IsForbidden(Contexts& contexts) {
+    const auto suppressors = contexts.appState->GetGroup(AppStateMatcher::SaveSuppressed)->GetEntities();
+    if (suppressors.empty()) return false;
+    if (contexts.gameEvents->isManualSaveRequestEvent()) {
+        std::string reasons;
+        for (const AppStateEntity* entity : suppressors) {
+            reasons += (reasons.empty() ? "" : ", ") + entity->saveSuppressed().Reason;
+        }
+        contexts.gameEvents->CreateEntity()->AddManualSaveResultEvent(false, reasons);
+    }
+    return true;
+}
+
+bool Fail(const std::string& problem) {
+    Logger::Error("The game could not be saved: " + problem);
+    Toast::Show(T("Notification/NotSaved"), "warning");
+    SaveFailed().Raise();
+    return false;
+}
+
+void Announce(const Job& job, const std::string& save) {
+    Logger::Debug("Saved to device.");
+    GameEventsContext& events = *job.contexts.gameEvents;
+    GameEventsEntity* event = events.manualSaveRequestEventEntity();
+    if (!event || event->hasGameSavedEvent()) event = events.CreateEntity();
+    event->AddGameSavedEvent(save, job.game);
+}
+
+bool Store(const Job& job, const std::string& save) {
+    if (job.epoch != SaveGameTools::Epoch()) {
+        Logger::Debug(Format("Save {0} skipped, its game has ended", job.number));
+        return false;
+    }
+    if (job.number < newestSaved) {
+        Logger::Debug(Format("Save {0} skipped, newer save {1} is present", job.number, newestSaved));
+        return false;
+    }
+    newestSaved = job.number;
+    if (!SaveGameTools::SaveDirectToPrefs(save)) return Fail("the device does not take it");
+    Logger::Debug(Format("Save written: {0}", job.number));
+    if (job.run == runs) Announce(job, save);
+    return true;
+}
+
+void AddToFreeze(Contexts& contexts, int change) {
+    AppStateContext& appState = *contexts.appState;
+    const int saving = appState.hasFreezeSimForSaving() ? appState.freezeSimForSaving().Value : 0;
+    appState.ReplaceFreezeSimForSaving(std::max(0, saving + change));
+}
+
+/// Throws for a game that could not be loaded again: it must not take the place of one that can.
+std::string Packed(std::string json) {
+    SaveText::Unpack(json);
+    return SaveText::Pack(std::move(json));
+}
+
+/// The simulation stands still until the save has become a text.
+void WriteOnOwnThread(const Job& job) {
+    writer.reset();
+    AddToFreeze(job.contexts, 1);
+    writer = std::make_unique<engine::Thread>("Save", [job](const std::stop_token&) {
+        MainThreadDispatcher& main = MainThreadDispatcher::Main();
+        const auto attempt = [&main](auto step) {
+            try {
+                step();
+            } catch (const std::exception& error) {
+                main.Enqueue([problem = std::string(error.what())] { Fail(problem); });
+            }
+        };
+        std::string json;
+        attempt([&] { json = SaveText::ToJson(*job.game); });
+        main.Enqueue([job] {
+            if (job.run == runs) AddToFreeze(job.contexts, -1);
+        });
+        if (json.empty()) return;
+        attempt([&] { main.Enqueue([job, save = Packed(std::move(json))] { Store(job, save); }); });
+    });
+    // A run that must be repeatable always stands still for one frame.
+    if (engine::Clock::Main().IsDrivenByHand()) writer.reset();
+}
+
+bool WriteNow(const Job& job) {
+    std::string save;
+    try {
+        save = Packed(SaveText::ToJson(*job.game));
+    } catch (const std::exception& error) {
+        return Fail(error.what());
+    }
+    return Store(job, save);
+}
+
+bool WasNeverStarted(const GameEntity& entity) {
+    return entity.hasBoostId() && (!entity.hasFsmData() || entity.fsmData().State == FsmData_FsmState::Ready);
+}
+
+std::shared_ptr<SaveGame> CopyOf(Contexts& contexts, bool withIdleBoosts) {
+    auto save = std::make_shared<SaveGame>();
+    save->Version = SaveGame::kFormatVersion;
+    save->AppPackageVersion = kAppPackageVersion;
+    save->AppVersion = kAppVersion;
+    if (contexts.appState->hasSolverStats()) save->LastUsedLpScale = contexts.appState->solverStats().LastUsedSolverScale;
+    if (contexts.appState->hasNtpTimeHandler()) {
+        const auto time = contexts.appState->ntpTimeHandler().TimeCalculator->WriteTimeInfoToSaveGame();
+        save->WallTime = time.WallTime;
+        save->NetTime = time.NetTime;
+        save->HasNetTime = time.HasNetTime;
+    }
+    save->Data.reserve(contexts.game->count());
+    for (const GameEntity* entity : contexts.game->GetEntities()) {
+        if (!withIdleBoosts && WasNeverStarted(*entity)) continue;
+        auto saved = SavedEntity::Of(*entity, GameEntity::Info());
+        if (saved && !saved->components.empty()) save->Data.push_back(std::move(*saved));
+    }
+    for (const GameMetaStateEntity* entity : contexts.gameMetaState->GetEntities()) {
+        auto saved = SavedEntity::Of(*entity, GameMetaStateEntity::Info());
+        if (saved) save->GameMetaState.push_back(std::move(*saved));
+    }
+    return save;
+}
+
+}  // namespace
+
+GameSaveSystem::GameSaveSystem(Contexts& contexts) : contexts_(contexts) {}
+
+GameSaveSystem::~GameSaveSystem() {
+    ++runs;
+    writer.reset();
+}
+
+void GameSaveSystem::Initialize() {
+    if (listening_.empty()) Subscribe();
+    ++runs;
+    SaveGameTools::EndEpoch();
+    contexts_.appState->ReplaceFreezeSimForSaving(0);
+}
+
+void GameSaveSystem::Subscribe() {
+    const auto listen = [this](auto& event, auto react) {
+        listening_.push_back(event.Subscribe([this, react](auto& entity, auto&&...) {
+            if (!contexts_.appState->isGameIsSettingUp()) react(entity);
+        }));
+    };
+    GameEventsContext& events = *contexts_.gameEvents;
+    listen(contexts_.game->GetGroup(GameMatcher::PlayerOwned)->OnEntityAdded,
+           [this](GameEntity&) { TryTimeBasedSave(2, false); });
+    listen(events.GetGroup(GameEventsMatcher::ApplyFastforwardResultEvent)->OnEntityRemoved, [this](GameEventsEntity&) {
+        const auto transactions = TransactionTools::GetTransactionsAfterLastCheckpoint(*contexts_.gameMetaState);
+        if (transactions.size() > 1) TryTimeBasedSave(5, false);
+    });
+    listen(contexts_.gameMetaState->GetGroup(GameMetaStateMatcher::Tx)->OnEntityAdded,
+           [this](GameMetaStateEntity& entry) {
+               const bool isBoughtChest = entry.hasTxProductId() && entry.tx().Type == Tx_TxType::Gem2Item &&
+                                          TxProductIdExt::GetIdType(entry.txProductId().Data) == ProductIdType::LootChest;
+               if (isBoughtChest) TryTimeBasedSave(0.1f, true);
+           });
+    listen(events.GetGroup(GameEventsMatcher::RequestBoostActivationInputCommand)->OnEntityAdded,
+           [this](GameEventsEntity& request) { OnBoostRequested(request); });
+
+    // Also while a world is being made.
+    listening_.push_back(events.GetGroup(GameEventsMatcher::TickEvent)->OnEntityAdded.Subscribe([this](auto&&...) {
+        TryTimeBasedSave(0, false);
+    }));
+    listening_.push_back(
+        events.GetGroup(GameEventsMatcher::ManualSaveRequestEvent)->OnEntityAdded.Subscribe([this](auto&&...) {
+            Save(contexts_, On::ThisThread);
+        }));
+    // What could not be saved is due again.
+    listening_.push_back(SaveFailed().Subscribe([this] { nextSave_ = Now(); }));
+}
+
+void GameSaveSystem::OnBoostRequested(const GameEventsEntity& request) {
+    if (request.isShowRewardedAdRequest()) return;
+    const GameEntity* boost = request.requestBoostActivationInputCommand().BoostEntity.Get();
+    if (boost && boost->hasBoostId() && BoostIds::IsAdBoost(boost->boostId().Data)) Save(contexts_, On::ThisThread);
+}
+
+void GameSaveSystem::TryTimeBasedSave(float delay, bool ignoreMinimumInterval) {
+    const double now = Now();
+    if (delay > 0) {
+        nextSave_ = now + delay;
+        if (ignoreMinimumInterval) lastSave_ = now - kMinSaveInterval - 1;
+        return;
+    }
+    const bool isPlanned = nextSave_ > 0 && now > nextSave_, isOverdue = now - lastSave_ > kAutoSaveInterval;
+    if (!(isPlanned || isOverdue) || now - lastSave_ <= kMinSaveInterval) return;
+    if (!Save(contexts_, On::ItsOwnThread)) return;
+    nextSave_ = 0;
+    lastSave_ = now;
+}
+
+bool GameSaveSystem::Save(Contexts& contexts, On thread) {
+    const int number = ++saves;
+    if (IsForbidden(contexts)) return false;
+    Logger::Debug(Format("Serializing... {0}", number));
+    const Job job{contexts, TakeSnapshot(contexts), number, runs, SaveGameTools::Epoch()};
+    if (thread == On::ThisThread) return WriteNow(job);
+    WriteOnOwnThread(job);
+    return true;
+}
+
+SaveGameInfo& GameSaveSystem::EnsureSaveGameInfo(Contexts& contexts) {
+    GameMetaStateContext& meta = *contexts.gameMetaState;
+    if (!meta.hasSaveGameInfo()) {
+        const auto played = engine::TimeSpan::FromSeconds(GameContextExt::GetGameTime(*contexts.game));
+        const engine::DateTimeOffset start = engine::Clock::Main().Now() - played;
+        meta.SetSaveGameInfo(start, kAppPackageVersion, std::string(kAppVersion), false, false, "", {}, {}, {});
+    }
+    return meta.saveGameInfo();
+}
+
+std::shared_ptr<SaveGame> GameSaveSystem::TakeSnapshot(Contexts& contexts) {
+    contexts.gameMetaState->ReplaceCurrentTime(GameContextExt::GetGameTime(*contexts.game));
+    SaveGameInfo& info = EnsureSaveGameInfo(contexts);
+    TransactionTools::EnsureInitialCheckpoint(*contexts.gameMetaState);
+    info.Dm |= contexts.appState->isDungeonMaster();
+    if (info.Dm) engine::Preferences::Main().SetInt("DM", 1);
+    return CopyOf(contexts, false);
+}
+
+std::string GameSaveSystem::InstantSaveToJsonNoTamperProtection(Contexts& contexts) {
+    return SaveText::ToJson(*CopyOf(contexts, true));
+}
+
+SYSTEM(GameSaveSystem)
+
+}  // namespace game

@@ -1,0 +1,98 @@
+#include "game/content/BalanceTools.h"
+#include "game/content/BuildingCosts.h"
+#include "game/entities/AppStateContext.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/GameEventsContext.h"
+#include "game/entities/GameMetaStateContext.h"
+#include "game/entities/GridEntityExt.h"
+#include "game/rules/frame/SettingUp.h"
+#include "game/rules/frame/System.h"
+#include "game/rules/land/WorldBuilder.h"
+#include "game/saves/GameLoadSystem.h"
+#include "game/saves/GameSaveSystem.h"
+
+namespace game {
+
+/// Builds a new world after a reset, and when the game starts without a save. Nothing is saved before its castle
+/// stands.
+class GameSetupSystem : public IInitializeSystem, public ITearDownSystem {
+public:
+    explicit GameSetupSystem(const SystemPlace& place)
+        : contexts_(place.contexts), loadSaveEnabled_(place.loadSaveEnabled) {}
+
+    void Initialize() override {
+        if (Has(GameEventsMatcher::LoadCustomGameEvent)) return;
+        const bool isReset = Has(GameEventsMatcher::ResetGameEvent);
+        if (!isReset && loadSaveEnabled_ && GameLoadSystem::WillLoadAnySaveGame()) return;
+        BuildWorld();
+        GameSaveSystem::EnsureSaveGameInfo(contexts_);
+        GameLoadSystem::EnsureRuntimeSaveId(contexts_);
+    }
+    void TearDown() override { buildings_.End(); }
+
+private:
+    static constexpr const char* kReason = "CastleBuildEve";
+
+    bool Has(const Matcher<GameEventsEntity>& event) const {
+        return contexts_.gameEvents->GetGroup(event)->count() > 0;
+    }
+
+    void BuildWorld() {
+        const SettingUp settingUp(*contexts_.appState);
+        SkipTutorial();
+        WorldBuilder::CreateTerrainDataNew(contexts_);
+        contexts_.appState->CreateEntity()->AddSaveSuppressed(kReason);
+        buildings_ = contexts_.game->GetGroup(GameMatcher::Building)
+                         ->OnEntityAdded.Subscribe([this](GameEntity& cell, auto&&...) { OnBuildingChanged(cell); });
+    }
+
+    /// There are no quests yet that would end it. Until they come, every new world has it behind itself.
+    void SkipTutorial() {
+        GameMetaStateContext& meta = *contexts_.gameMetaState;
+        if (!meta.hasQuestCompletedState()) meta.SetQuestCompletedState({"NQ_END", "NQ_DISABLE_HUD", "UPINFO_0_10"});
+    }
+
+    void OnBuildingChanged(const GameEntity& cell) {
+        if (!cell.hasPosition() || cell.building().Data != BuildingType::Castle ||
+            GridEntityExt::GetCellPosition(cell) != GridEntityExt::GetCastlePos(*contexts_.game)) {
+            return;
+        }
+        buildings_.End();
+        for (AppStateEntity* entity : contexts_.appState->GetGroup(AppStateMatcher::SaveSuppressed)->GetEntities()) {
+            if (entity->saveSuppressed().Reason == kReason) return contexts_.appState->DestroyEntity(entity);
+        }
+    }
+
+    Contexts& contexts_;
+    const bool loadSaveEnabled_;
+    engine::Subscription buildings_;
+};
+SYSTEM(GameSetupSystem)
+
+/// Each map has its own growth of the price of land.
+class AdjustSettlementCostPowerToMapId : public ReactiveSystem<GameEntity>,
+                                         public IInitializeSystem,
+                                         public ITearDownSystem {
+public:
+    explicit AdjustSettlementCostPowerToMapId(Contexts& contexts)
+        : ReactiveSystem(contexts.game->CreateCollector(GameMatcher::MapVersion, GroupEvent::AddedOrRemoved)),
+          game_(*contexts.game) {}
+
+    void Initialize() override {
+        contentChanged_ = BalanceTools::BalanceDataChanged.Subscribe([this](int) { Adjust(); });
+    }
+    void TearDown() override { contentChanged_.End(); }
+
+private:
+    bool Filter(GameEntity&) override { return true; }
+    void React(std::span<GameEntity* const>) override { Adjust(); }
+    void Adjust() { BalanceTools::SetSettlementCostScale(GameContextExt::GetCurrentMapId(game_)); }
+
+    GameContext& game_;
+    engine::Subscription contentChanged_;
+};
+SYSTEM(AdjustSettlementCostPowerToMapId)
+
+}  // namespace game

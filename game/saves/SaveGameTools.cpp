@@ -1,0 +1,134 @@
+#include "game/saves/SaveGameTools.h"
+
+#include "engine/device/DeviceModel.h"
+#include "engine/scene/Scenes.h"
+#include "engine/storage/Files.h"
+#include "engine/storage/Preferences.h"
+#include "engine/time/Clock.h"
+#include "game/entities/AppStateContext.h"
+#include "game/entities/Contexts.h"
+#include "game/lib/Guid.h"
+
+namespace game {
+namespace {
+
+constexpr const char *kSave = "save2", *kSaveBefore = "save2_old", *kDamaged = "save2_damaged", *kBackup = "bak_save5",
+                     *kTransition = "0_3_transition_key", *kHardReset = "Hr", *kOnlineSaves = "OnlineSaves",
+                     *kDeviceId = "SaveSystem.DeviceId", *kDeviceModel = "SaveSystem.DeviceModel";
+
+int epoch = 0;
+double lastSaveTime = 0;
+
+engine::Preferences& Stored() { return engine::Preferences::Main(); }
+
+void SetOrDelete(const char* key, std::string save) {
+    if (save.empty()) {
+        Stored().Delete(key);
+    } else {
+        Stored().SetString(key, std::move(save));
+    }
+}
+
+struct SaveViper : engine::Component {
+    engine::Routine Wipe(Contexts* contexts) {
+        co_await engine::NextFrame();
+        SaveGameTools::WipeSaveAndRestart(*contexts);
+    }
+};
+
+}  // namespace
+
+bool SaveGameTools::HasSaveGame() { return Stored().Has(kSave); }
+
+std::string SaveGameTools::GetSaveGameRaw() { return SaveText::TextOf(Stored().GetString(kSave)); }
+
+bool SaveGameTools::SaveDirectToPrefs(std::string save) {
+    const StoredSaves onDisk = GetStoredSaves();
+    SetOrDelete(kSaveBefore, onDisk.newest);
+    SetOrDelete(kSave, std::move(save));
+    if (Stored().Save()) {
+        lastSaveTime = engine::Clock::Main().RealTimeSinceStart();
+        return true;
+    }
+    SetOrDelete(kSaveBefore, onDisk.before);
+    SetOrDelete(kSave, onDisk.newest);
+    return false;
+}
+
+SaveGameTools::StoredSaves SaveGameTools::GetStoredSaves() {
+    return {Stored().GetString(kSave), Stored().GetString(kSaveBefore)};
+}
+
+void SaveGameTools::PutAsideNewest() {
+    const std::string damaged = Stored().GetString(kSave), before = Stored().GetString(kSaveBefore);
+    if (Stored().GetString(kBackup) == damaged) Stored().SetString(kBackup, before);
+    Stored().SetString(kDamaged, damaged);
+    Stored().SetString(kSave, before);
+    Stored().Save();
+}
+
+void SaveGameTools::BackupSave() {
+    for (const char* old : {"bak_save2", "bak_save3", "bak_save4"}) Stored().Delete(old);
+    if (Stored().Has(kBackup) || !HasSaveGame()) return;
+    Stored().SetString(kBackup, Stored().GetString(kSave));
+    Stored().Save();
+}
+
+int SaveGameTools::Epoch() { return epoch; }
+void SaveGameTools::EndEpoch() { ++epoch; }
+
+void SaveGameTools::WipeSave(bool keepTransitionKey) {
+    EndEpoch();
+    engine::Files::Delete(engine::Files::DataFolder() / "save2.json");
+    for (const char* key : {kSave, kSaveBefore, kDamaged}) Stored().Delete(key);
+    if (keepTransitionKey) return;
+    Stored().Delete(kTransition);
+    Stored().Save();
+}
+
+void SaveGameTools::WipeSaveAndRestart(Contexts& contexts) {
+    WipeSave(false);
+    contexts.appState->CreateEntity()->AddSaveSuppressed("Wiping");
+    engine::Scenes::Load(0);
+}
+
+void SaveGameTools::WipeSaveAndRestartNextFrame(Contexts& contexts) {
+    auto* viper = engine::SceneObject::Create("SaveViper")->Add<SaveViper>();
+    viper->StartRoutine(viper->Wipe(&contexts));
+}
+
+void SaveGameTools::RememberHardReset() {
+    Stored().SetInt(kHardReset, 1);
+    Stored().Save();
+}
+bool SaveGameTools::DidHardReset() { return Stored().GetInt(kHardReset) == 1; }
+void SaveGameTools::ForgetHardReset() {
+    Stored().Delete(kHardReset);
+    Stored().Save();
+}
+
+std::string SaveGameTools::GetDeviceId() {
+    const std::string model = engine::DeviceModel();
+    const std::string known = Stored().GetString(kDeviceId);
+    if (!known.empty() && Stored().GetString(kDeviceModel, model) == model) return known;
+    const std::string id = NewGuid().substr(0, 5);
+    Stored().SetString(kDeviceId, id);
+    Stored().SetString(kDeviceModel, model);
+    return id;
+}
+void SaveGameTools::ResetDeviceId() { Stored().Delete(kDeviceId); }
+
+void SaveGameTools::RememberHasOnlineSaveAlready(int count) {
+    Stored().SetInt(kOnlineSaves, count);
+    Stored().Save();
+}
+int SaveGameTools::GetOnlineSaveAmountCached() { return Stored().GetInt(kOnlineSaves); }
+void SaveGameTools::ForgetOnlineSaveAmountCached() {
+    Stored().Delete(kOnlineSaves);
+    Stored().Save();
+}
+
+double SaveGameTools::LastSaveTime() { return lastSaveTime; }
+void SaveGameTools::ResetLastSaveTime() { lastSaveTime = engine::Clock::Main().RealTimeSinceStart(); }
+
+}  // namespace game

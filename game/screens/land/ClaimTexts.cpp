@@ -1,0 +1,146 @@
+#include "game/screens/land/ClaimTexts.h"
+
+#include <cmath>
+
+#include "game/content/CastleUnlocks.h"
+#include "game/content/Techtree.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/GridEntityExt.h"
+#include "game/entities/ResourceCollectorsContext.h"
+#include "game/entities/ViewModelContext.h"
+#include "game/lib/BuildingTypeTools.h"
+#include "game/lib/NumberExt.h"
+#include "game/lib/Text.h"
+#include "game/lib/TimeSpanExt.h"
+#include "game/rules/building/BuildingPrices.h"
+#include "game/rules/building/GameRules.h"
+#include "game/rules/economy/EconomyUtils.h"
+#include "game/rules/research/TechStateTools.h"
+#include "game/rules/villages/VillageTools.h"
+#include "game/widgets/Res.h"
+
+namespace game {
+namespace {
+
+using State = IsBuildCommandExecutable_State;
+constexpr double kPaidUpTo = 0.01;
+
+bool Has(State mask, State flag) { return (mask & flag) != State{}; }
+
+std::string Missing(std::string_view term) { return "\n<style=missingresource>" + T(term) + "</style>"; }
+
+std::string NameOf(const std::string& techId) {
+    const TechtreeEntry* tech = TechStateTools::GetTech(techId);
+    return tech ? tech->Name(techId) : "";
+}
+
+std::string MissingResearch(const std::string& techId) {
+    return "\n" + T("Label/RequiresResearch", NameOf(techId)) + "</style>";
+}
+
+std::string MissingUnlock(TerrainType terrain) {
+    const int castle = CastleUnlocks::GetLevelForTerrainUnlock(terrain);
+    if (castle > 1) return "\n" + T("Label/RequiresCastleLvl", castle) + "</style>";
+    const std::string tech = TechStateTools::FindTechIdForTerrain(terrain);
+    return tech.empty() ? "\nMissing <style=missingresource>" + ToString(terrain) + " Settlements</style>"
+                        : MissingResearch(tech);
+}
+
+/// Why the tile is free, or why it is not although research gives some.
+std::string FreeLand(Contexts& contexts, const GameEntity& cell, bool hasPrice) {
+    const bool isGift = VillageTools::IsFreelyClaimableVillageTile(contexts, &cell, false);
+    if (isGift) {
+        if (hasPrice) return "";
+        return T(GameRules::HasNeutralVillageBuilding(&cell) ? "Label/FREEGetFromVillage"
+                                                             : "Label/FREESupportedByVillage");
+    }
+    std::string text = hasPrice ? "" : T("Label/FREE");
+    const TerrainType terrain = cell.terrain().Type;
+    if (!BalanceTools::IsNextTerrainOfThisTypeFree(contexts, terrain)) return text;
+    const bool isBlocked = GameRules::IsFreeTerrainBlockedByVillage(contexts, cell);
+    return text + " " +
+           T(isBlocked ? "Label/FREELandBlockedBecauseVillage" : "Label/FREELandBecauseResearch",
+             NameOf(TechStateTools::Terrain2TechId(terrain)));
+}
+
+std::string LandCost(Contexts& contexts, const GameEntity& cell, const ResourceList& cost) {
+    const ResourceList& available = contexts.viewModel->nextSettlementCost().AvailableResources;
+    std::string text = ClaimTexts::Cost(cost, available);
+    text += FreeLand(contexts, cell, !text.empty());
+    if (VillageTools::IsFreelyClaimableVillageTile(contexts, &cell, false) ||
+        GameRules::HasNeutralVillageBuilding(&cell))
+        return text;
+    const double eta = ClaimTexts::Eta(contexts, cost);
+    if (std::isfinite(eta) && eta > 0) {
+        text += " ";
+        TimeSpanExtension::AppendEtaString(text, std::nearbyint(eta), true);
+    }
+    return text;
+}
+
+std::string ConnectorCost(Contexts& contexts, const GameEntity& cell) {
+    const EconomyUtils::Connector connector = EconomyUtils::ConnectorCost(cell.lockState().Value, contexts);
+    const std::string cost =
+        ClaimTexts::Cost(connector.cost, contexts.viewModel->nextSettlementCost().AvailableResources);
+    return " + " + BuildingTypeTools::GetName(connector.type) + ": " + (cost.empty() ? T("Label/FREE") : cost);
+}
+
+std::string OutOfReach(const GameEntity& cell) {
+    const LockStates lock = cell.hasLockState() ? cell.lockState().Value : LockStates::Unlockable;
+    if (lock == LockStates::LockedBridgeCouldReach) return MissingResearch("Tech.BridgeBuilding");
+    if (lock == LockStates::LockedTunnelCouldReach) return MissingResearch("Tech.TunnelBuilding");
+    return lock == LockStates::Locked && !cell.isHidden() ? Missing("Label/TooFarFromBorder") : "";
+}
+
+}  // namespace
+
+double ClaimTexts::Eta(Contexts& contexts, const ResourceList& cost) {
+    if (cost.Sum() == 0) return 0;
+    const double eta = contexts.viewModel->nextSettlementCost().Eta;
+    ResourceCollectorsContext& carts = *contexts.resourceCollectors;
+    const double science = cost[ResourceType::Science];
+    if (science <= 0 || !carts.hasTotalTransportByType()) return eta;
+    const double missing =
+        science - contexts.viewModel->totalAvailableResources().NormalizedAmount[ResourceType::Science];
+    if (missing <= 0) return eta;
+    const double rate = carts.totalTransportByType().Current[ResourceType::Science];
+    return std::max(eta, rate > 0 ? missing / rate : std::numeric_limits<double>::infinity());
+}
+
+std::string ClaimTexts::Cost(const ResourceList& cost, const ResourceList& available) {
+    std::string text;
+    for (const auto& [type, amount] : cost) {
+        if (amount <= 0) continue;
+        if (!text.empty()) text += "  ";
+        const bool isMissing = amount - available[type] > kPaidUpTo;
+        text += (isMissing ? "<style=missingresource>" : "") + NumberExt::ToIdleNum(amount) +
+                (isMissing ? "</style>" : "") + Res::ResTypeToRichText(type);
+    }
+    return text;
+}
+
+std::string ClaimTexts::Describe(Contexts& contexts, const GameEntity& cell, const ResourceList& cost) {
+    if (!cell.isHidden() && GameRules::IsBlockerTerrain(cell))
+        return "<style=missingresource>" + T("Label/NoDesertSettlements");
+
+    const State allowed = GameRules::IsBuildingAllowed(contexts, cell, BuildingType::Settlement);
+    std::string text;
+    if (cell.isHidden()) {
+        text = Missing("Label/TooFarFromBorder");
+    } else {
+        text = LandCost(contexts, cell, cost);
+        if (GridEntityExt::IsUnlockableWithConnector(cell)) text += ConnectorCost(contexts, cell);
+        if (Has(allowed, State::ContentLocked)) text += MissingUnlock(cell.terrain().Type);
+    }
+    if (Has(allowed, State::Locked)) text += OutOfReach(cell);
+    if (Has(allowed, State::ForbiddenByQuest)) text += Missing("Label/CompleteQuestFirst");
+    const bool isGift = VillageTools::IsFreelyClaimableVillageTile(contexts, &cell, false);
+    if (GameRules::HasNeutralVillageBuilding(&cell) && !GameRules::IsNeutralVillageCenter(&cell) && !cell.isHidden() &&
+        !isGift)
+        text += Missing("Label/UnlockedByVillageQuest");
+    if (Has(allowed, State::GetSomeGrassland)) text += Missing("Label/GetSomeGrassland");
+    return text;
+}
+
+}  // namespace game

@@ -1,0 +1,180 @@
+#include "engine/input/Gestures.h"
+#include "engine/ui/Registered.h"
+#include "engine/ui/Rows.h"
+#include "engine/ui/ScrollView.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/GameMetaStateContext.h"
+#include "game/entities/GridEntityExt.h"
+#include "game/entities/InputContext.h"
+#include "game/lib/BuildingTypeTools.h"
+#include "game/lib/TerrainTypeTools.h"
+#include "game/rules/building/BuildCommand.h"
+#include "game/screens/land/GlobalBuildListElement.h"
+#include "game/widgets/EnumValue.h"
+#include "game/widgets/UiViewBehaviour.h"
+
+namespace game {
+namespace {
+
+constexpr ResourceType kCategories[] = {ResourceType::Food, ResourceType::Wood, ResourceType::Science,
+                                        ResourceType::Count};
+
+}  // namespace
+
+/// All buildings that the player knows, by what they serve. Choosing one shows on the map where it can stand and what
+/// it would reach; the list stays open until something is built.
+class GlobalBuildListView final : public UiViewBehaviour {
+public:
+    void OnCreated() override {
+        for (size_t i = 0; i < categories.size(); ++i) {
+            Listen(categories[i]->Changed(), [this, i](bool isOn) {
+                if (isOn) SetCategory(kCategories[i]);
+            });
+        }
+        rows.OnMade = [this](GlobalBuildListElement& row) {
+            row.Keep(row.Choice().Changed().Subscribe([this, &row](bool isOn) { Choose(row, isOn); }));
+        };
+        Listen(build->Clicked(), [this] {
+            if (OrderBuilding(Contexts::sharedInstance(), Chosen())) Hide();
+        });
+        auto* flicks = list->Object().Add<engine::FlickGesture>();
+        flicks->direction = engine::FlickGesture::Direction::Horizontal;
+        Listen(flicks->flicked, [this](engine::Vector2 stroke) { Turn(stroke.x < 0 ? 1 : -1); });
+    }
+
+    void OnPreShow() override {
+        UiViewBehaviour::OnPreShow();
+        Contexts& contexts = Contexts::sharedInstance();
+        contexts.viewModel->isGlobalBuildInfoRequired(true);
+        contexts.viewModel->ReplaceGameUiMode(GameUiMode_Mode::BuildLocationHighlight);
+        const auto mark = [this] { isDirty = true; };
+        listening[0] = contexts.viewModel->GetGroup(ViewModelMatcher::GlobalBuildInfo)->Listen(GroupEvent::Added, mark);
+        listening[1] =
+            contexts.input->GetGroup(InputMatcher::IsBuildCommandExecutable)->Listen(GroupEvent::Added, mark);
+        listening[2] = contexts.input->GetGroup(InputMatcher::SelectedGridCell)->Listen(GroupEvent::Added, [this] {
+            ChooseNothing();
+        });
+        ChooseNothing();
+    }
+    void OnPostHide() override {
+        UiViewBehaviour::OnPostHide();
+        listening = {};
+        ViewModelContext& models = *Contexts::sharedInstance().viewModel;
+        models.isGlobalBuildInfoRequired(false);
+        models.ReplaceGameUiMode(GameUiMode_Mode::Normal);
+        if (models.hasSelectedBuildTypeForConstruction()) models.RemoveSelectedBuildTypeForConstruction();
+    }
+    void OnFrame() override {
+        if (std::exchange(isDirty, false)) Refresh();
+    }
+
+private:
+    void Refresh() {
+        Contexts& contexts = Contexts::sharedInstance();
+        const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts);
+        title->SetText(cell && cell->hasTerrain() ? T("Build/On", TerrainTypeTools::GetName(cell->terrain().Type))
+                                                  : T("Hud/Build"));
+        status->Object().SetActive(!cell);
+        status->SetText(T("Build/SelectTile"));
+        if (!contexts.viewModel->hasGlobalBuildInfo()) return;
+
+        std::vector<const GlobalBuildInfo::Entry*> shown;
+        bool hasOthers = false;
+        for (const GlobalBuildInfo::Entry& entry : contexts.viewModel->globalBuildInfo().BuildInfos) {
+            const ResourceType group = BuildingTypeTools::GetResourceGroup(entry.Type);
+            hasOthers |= group == ResourceType::Count;
+            if (group == category) shown.push_back(&entry);
+        }
+        categories[3]->Object().SetActive(hasOthers);
+        rows.Show(shown, [](GlobalBuildListElement& row, const GlobalBuildInfo::Entry* entry) {
+            row.SetBuildInfoEntity(*entry);
+        });
+        ShowChoice();
+    }
+
+    void SetCategory(ResourceType chosenCategory) {
+        category = chosenCategory;
+        ChooseNothing();
+        list->SetVerticalPosition(1);
+    }
+
+    /// Food, material, science; the others have no neighbours.
+    void Turn(int way) {
+        const auto now = std::ranges::find(kCategories, category) - std::begin(kCategories);
+        const auto next = now + way;
+        if (now < 3 && next >= 0 && next < 3) categories[static_cast<size_t>(next)]->SetOn(true);
+    }
+
+    void Choose(const GlobalBuildListElement& row, bool isOn) {
+        isDirty = true;
+        ViewModelContext& models = *Contexts::sharedInstance().viewModel;
+        if (isOn) {
+            models.ReplaceSelectedBuildTypeForConstruction(row.Type());
+        } else if (Chosen() == row.Type()) {
+            models.ReplaceSelectedBuildTypeForConstruction(BuildingType::Count);
+        }
+    }
+    void ChooseNothing() {
+        for (size_t i = 0; i < rows.Count(); ++i) rows.At(i).Choice().SetOn(false);
+        Contexts::sharedInstance().viewModel->ReplaceSelectedBuildTypeForConstruction(BuildingType::Count);
+        isDirty = true;
+    }
+    static BuildingType Chosen() {
+        ViewModelContext& models = *Contexts::sharedInstance().viewModel;
+        return models.hasSelectedBuildTypeForConstruction() ? models.selectedBuildTypeForConstruction().Type
+                                                            : BuildingType::Count;
+    }
+
+    void ShowChoice() {
+        Contexts& contexts = Contexts::sharedInstance();
+        const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts);
+        const BuildingType type = Chosen();
+        build->SetInteractable(type != BuildingType::Count && CanOffer(contexts, cell, type) &&
+                               BuildCommand::CanBuild(contexts, *cell, type, true));
+        description->SetText(type == BuildingType::Count ? T("Build/SelectTile") : BuildingDesc::Description(type));
+    }
+
+    RefList<Toggle> categories{this, "categories"};
+    engine::Rows<GlobalBuildListElement> rows{this, "row"};
+    Ref<engine::ScrollView> list{this, "list"};
+    Ref<Label> title{this, "header/title"}, status{this, "status"}, description{this, "description"};
+    Ref<Button> build{this, "buildChosen"};
+    std::array<engine::Subscription, 3> listening;
+    ResourceType category = ResourceType::Food;
+    bool isDirty = false;
+};
+const engine::Registered<GlobalBuildListView, UiViewBehaviour> kGlobalBuildListView{"GlobalBuildListView"};
+
+/// A badge while the category has a new building that the player has not looked at.
+class NewBuildingToUnlockHint final : public engine::View {
+public:
+    ResourceType resourceGroup = ResourceType::Food;
+
+    void OnEnabled() override {
+        seen_ = Contexts::sharedInstance()
+                    .gameMetaState->GetGroup(GameMetaStateMatcher::ContentNotYetSeenState)
+                    ->Listen(GroupEvent::Added, [this] { Show(); });
+        Show();
+    }
+    void OnDisabled() override { seen_.End(); }
+
+private:
+    void Show() {
+        GameMetaStateContext& meta = *Contexts::sharedInstance().gameMetaState;
+        int count = 0;
+        if (meta.hasContentNotYetSeenState()) {
+            for (const auto& [type, isNew] : meta.contentNotYetSeenState().BuildingState)
+                count += isNew && BuildingTypeTools::GetResourceGroup(type) == resourceGroup;
+        }
+        badge_->SetActive(count > 0);
+        number_->SetText(std::to_string(count));
+    }
+    engine::Ref<engine::SceneObject> badge_{this, "badge"};
+    engine::Ref<engine::Label> number_{this, "badge/label"};
+    engine::Subscription seen_;
+};
+const engine::Registered<NewBuildingToUnlockHint> kNewBuildingToUnlockHint{
+    "NewBuildingToUnlockHint", {{"category", &NewBuildingToUnlockHint::resourceGroup}}};
+
+}  // namespace game

@@ -1,0 +1,148 @@
+#include "engine/time/Clock.h"
+#include "engine/ui/Box.h"
+#include "engine/ui/Registered.h"
+#include "engine/ui/Values.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/GridEntityExt.h"
+#include "game/entities/InputContext.h"
+#include "game/entities/ViewModelContext.h"
+#include "game/lib/BuildingTypeTools.h"
+#include "game/lib/ResourceTools.h"
+#include "game/lib/TerrainTypeTools.h"
+#include "game/rules/building/CellRules.h"
+#include "game/rules/building/GameRules.h"
+#include "game/rules/land/ClaimCommand.h"
+#include "game/screens/land/ClaimLandEffectHelper.h"
+#include "game/screens/land/ClaimTexts.h"
+#include "game/screens/land/MultiClaim.h"
+#include "game/widgets/Res.h"
+#include "game/widgets/UiViewBehaviour.h"
+#include "game/widgets/ViewInterfaces.h"
+
+namespace game {
+namespace {
+
+std::string Headline(const GameEntity& cell) {
+    if (cell.isHidden()) return T("Label/HiddenLand");
+    const BuildingType type = GridEntityExt::GetBuildingType(&cell);
+    if (type == BuildingType::Collectible || GridEntityExt::IsBandit(cell)) return BuildingTypeTools::GetName(type);
+    if (GameRules::HasNeutralVillageBuilding(&cell) && !cell.isPlayerOwned()) {
+        return BuildingTypeTools::GetName(type) + " <color=#9CFF56>" + T("Label/Lvl") + " " +
+               std::to_string(cell.hasLevel() ? cell.level().Data : 0);
+    }
+    return TerrainTypeTools::GetName(cell.terrain().Type);
+}
+
+/// What the player gets besides the land; empty for plain land.
+std::string Gains(const GameEntity& cell) {
+    if (cell.isHidden()) return "";
+    if (cell.hasClaimLandEffect()) {
+        std::string text = BuildingTypeTools::GetName(BuildingType::UnlockShrine) + "\n<size=-1>" +
+                           T("Label/Unlocks", "") + "<style=attn_green>";
+        std::string names;
+        const ClaimLandEffect& effect = cell.claimLandEffect();
+        for (const TerrainType terrain : effect.UnlocksTerrain)
+            names += (names.empty() ? "" : ", ") + TerrainTypeTools::GetName(terrain);
+        for (const BuildingType type : effect.UnlocksBuilding)
+            names += (names.empty() ? "" : ", ") + BuildingTypeTools::GetName(type);
+        text += names;
+        ClaimLandEffectHelper::DescribeEffects(text, cell, names.empty());
+        return text;
+    }
+    if (cell.hasRareResource()) {
+        const ResourceType good = cell.rareResource().Type;
+        return T(
+            "Label/RareResourceEffect",
+            "<style=attn_green>" + ResourceTypeTools::GetName(good) + "</style> (" + Res::ResTypeToRichText(good) + ")",
+            "<style=attn_green>" + BuildingTypeTools::GetName(GameRules::BuildingForRareResource(good), true) +
+                "</style>");
+    }
+    if (GridEntityExt::GetBuildingType(&cell) == BuildingType::Collectible) return T("Map/CollectibleDesc");
+    return GridEntityExt::IsBandit(cell) ? T("Bandits/BanditsDesc") : "";
+}
+
+}  // namespace
+
+/// Offers a tile: what it is, what it costs, and what still stands in the way. Prices and the button follow the stocks.
+class ReallyClaimLandView final : public UiViewBehaviour, public ShowsCell {
+public:
+    void OnCreated() override {
+        Listen(ok->Clicked(), [this] { Claim(); });
+    }
+    void SetData(GameEntity& cell) override {
+        target = &cell;
+        Refresh();
+    }
+    void OnPreShow() override {
+        UiViewBehaviour::OnPreShow();
+        lastUpdate = 0;
+        Contexts::sharedInstance().viewModel->ReplaceGameUiMode(GameUiMode_Mode::Claim);
+    }
+    void OnPostHide() override {
+        UiViewBehaviour::OnPostHide();
+        Contexts::sharedInstance().viewModel->ReplaceGameUiMode(GameUiMode_Mode::Normal);
+    }
+    void OnFrame() override {
+        const double now = engine::Clock::Main().RealTimeSinceStart();
+        if (now - lastUpdate <= 1) return;
+        lastUpdate = now;
+        Refresh();
+    }
+
+private:
+    void Refresh() {
+        const GameEntity* cell = target.Get();
+        if (!cell || !cell->hasTerrain()) return;
+        Contexts& contexts = Contexts::sharedInstance();
+        const bool isCamp = GridEntityExt::IsBandit(*cell) && !cell->isHidden();
+        bandits->SetActive(isCamp);
+        if (isCamp) MultiClaim::Stop(*contexts.viewModel);
+        claimButtonRoot->SetActive(!isCamp);
+        ShowHead(*cell);
+        const std::string gains = Gains(*cell);
+        unlocksRoot->SetActive(!gains.empty());
+        unlocksText->SetText(gains);
+
+        const ResourceList& cost = contexts.viewModel->selectedGridCellClaimCost().Cost;
+        costRoot->SetActive(!isCamp && !cell->isPlayerOwned());
+        land->SetActive(GridEntityExt::IsUnlockable(*cell));
+        messageText->SetText(cell->isPlayerOwned() ? "" : ClaimTexts::Describe(contexts, *cell, cost));
+        buttonText->SetText(T(cell->isPlayerOwned() ? "Label/AlreadyClaimed" : "Button/Claim"));
+        ok->SetInteractable(CanClaim(contexts, *cell));
+    }
+
+    void ShowHead(const GameEntity& cell) {
+        const TerrainType terrain = cell.terrain().Type;
+        headline->SetText(Headline(cell));
+        note->Object().SetActive(GridEntityExt::IsUnlockable(cell));
+        icon->SetSprite(Res::TerrainTypeToSprite(terrain));
+        std::string name = ToString(terrain);
+        name[0] = static_cast<char>(std::tolower(name[0]));
+        engine::Color color;
+        if (engine::FromText(name, color)) sheet->SetAccent(color);
+    }
+
+    void Claim() {
+        Contexts& contexts = Contexts::sharedInstance();
+        const GameEntity* cell = target.Get();
+        if (!cell || !CanClaim(contexts, *cell)) return;  // it may have changed since it was shown
+        contexts.input->ReplaceSelectedGridCell(GridEntityExt::GetCellPosition(*cell));
+        CreateClaimCommand(contexts, cell);
+        Hide();
+    }
+
+    Ref<engine::Box> sheet{this};
+    Ref<Label> note{this, "header/note"};
+    Ref<Label> headline{this, "header/title"}, unlocksText{this, "unlocksText"}, messageText{this, "messageText"};
+    Ref<Picture> icon{this, "header/icon"};
+    Ref<SceneObject> unlocksRoot{this, "unlocks"}, bandits{this, "bandits"}, costRoot{this, "cost"}, land{this, "land"};
+    Ref<SceneObject> claimButtonRoot{this, "claim"};
+    Ref<Button> ok{this, "ok"};
+    Ref<Label> buttonText{this, "ok/label"};
+    EntityRef<GameEntity> target;
+    double lastUpdate = 0;
+};
+const engine::Registered<ReallyClaimLandView, UiViewBehaviour> kReallyClaimLandView{"ReallyClaimLandView"};
+
+}  // namespace game

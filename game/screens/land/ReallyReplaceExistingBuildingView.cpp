@@ -1,0 +1,84 @@
+#include "engine/ui/Registered.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/GridEntityExt.h"
+#include "game/entities/InputContext.h"
+#include "game/lib/BuildingTypeTools.h"
+#include "game/lib/Text.h"
+#include "game/rules/building/BuildCommand.h"
+#include "game/rules/frame/System.h"
+#include "game/screens/land/LandRemoval.h"
+#include "game/widgets/UiController.h"
+#include "game/widgets/ViewInterfaces.h"
+
+namespace game {
+
+/// Asks before another building takes the place of one that stands.
+class ReallyReplaceExistingBuildingView final : public UiViewBehaviour, public ShowsReplacement {
+public:
+    void OnCreated() override {
+        Listen(ok_->Clicked(), [this] { Replace(); });
+        Listen(no_->Clicked(), [this] { Hide(); });
+    }
+    void SetData(GameEntity& cell, BuildingType type) override {
+        target_ = &cell;
+        old_ = GridEntityExt::GetBuildingType(&cell);
+        new_ = type;
+        const std::string oldName = BuildingTypeTools::GetName(old_), newName = BuildingTypeTools::GetName(new_);
+        const int level = cell.hasLevel() ? cell.level().Data : 0;
+        question_->SetText(level > 0 ? T("Label/Replace/WithLevel", oldName, level, newName)
+                                     : T("Label/Replace/NoLevel", oldName, newName));
+    }
+
+private:
+    /// The old building goes first. Nothing happens when the cell has changed, or could not take the new one.
+    void Replace() {
+        Contexts& contexts = Contexts::sharedInstance();
+        if (!IsActiveAndEnabled()) return;  // a second answer would take the land as well
+        const GameEntity* cell = target_.Get();
+        UiController* ui = UiController::Instance();
+        if (!cell || GridEntityExt::GetBuildingType(cell) != old_ ||
+            !BuildCommand::CanBuild(contexts, *cell, new_, true))
+            return Hide();
+        const HexCoord place = GridEntityExt::GetCellPosition(*cell);
+        contexts.input->ReplaceSelectedGridCell(place);
+        LandRemoval::OrderDestruction(contexts, *cell, true);
+        contexts.input->CreateEntity()->AddBuildInputCommand(place, new_, 1, true, 0);
+        if (ui) ui->ShowGlobalBuildListView();
+    }
+
+    Ref<Label> question_{this, "text"};
+    Ref<Button> ok_{this, "ok"}, no_{this, "no"};
+    EntityRef<GameEntity> target_;
+    BuildingType old_ = BuildingType::Count, new_ = BuildingType::Count;
+};
+const engine::Registered<ReallyReplaceExistingBuildingView, UiViewBehaviour> kReallyReplaceExistingBuildingView{
+    "ReallyReplaceExistingBuildingView"};
+
+/// The command itself does not replace anything unless it is told to.
+class ShowReallyReplaceExistingBuildingViewSystem : public ReactiveSystem<InputEntity> {
+public:
+    explicit ShowReallyReplaceExistingBuildingViewSystem(Contexts& contexts)
+        : ReactiveSystem(contexts.input->CreateCollector(InputMatcher::BuildInputCommand)), contexts_(contexts) {}
+
+private:
+    bool Filter(InputEntity& entity) override { return entity.isEnabled() && entity.hasBuildInputCommand(); }
+
+    void React(std::span<InputEntity* const> entities) override {
+        GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts_);
+        const BuildingType present = GridEntityExt::GetBuildingType(cell);
+        if (!cell || !cell->isPlayerOwned() || present == BuildingType::Count || present == BuildingType::Settlement)
+            return;
+        for (const InputEntity* entity : entities) {
+            const BuildInputCommand& command = entity->buildInputCommand();
+            if (command.ForceReplace || command.Type == present) continue;
+            if (UiController* ui = UiController::Instance())
+                ui->ShowReallyReplaceExistingBuildingView(*cell, command.Type);
+        }
+    }
+
+    Contexts& contexts_;
+};
+SYSTEM(ShowReallyReplaceExistingBuildingViewSystem)
+
+}  // namespace game

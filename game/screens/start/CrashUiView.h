@@ -1,0 +1,20 @@
+#pragma once
+#include <string>
+
+#include "game/widgets/UiViewBehaviour.h"
+
+namespace game {
+
+/// Covers a game that an exception has stopped. Its button starts the game again from the first scene.
+class CrashUiView final : public UiViewBehaviour {
+public:
+    void OnCreated() override;
+    bool OnBackButtonPressed() override { return false; }
+    void SetText(const std::string& message) { text->SetText(message); }
+
+private:
+    Ref<Label> text{this, "text"};
+    Ref<Button> ok{this, "ok"};
+};
+
+}  // namespace game

@@ -1,0 +1,109 @@
+#include "game/screens/start/LoadMainScene.h"
+
+#include "engine/base/Log.h"
+#include "engine/base/Random.h"
+#include "engine/scene/Scenes.h"
+#include "engine/storage/Files.h"
+#include "engine/time/Clock.h"
+#include "engine/ui/Registered.h"
+#include "game/content/GameData.h"
+#include "game/lib/AppVersion.h"
+#include "game/lib/Logger.h"
+#include "game/lib/MainThreadDispatcherSingleton.h"
+#include "game/lib/Text.h"
+#include "game/saves/BootFlags.h"
+#include "game/saves/GameLoadSystem.h"
+#include "game/saves/SaveGameTools.h"
+
+namespace game {
+
+const LoadMainScene::Job LoadMainScene::kJobs[] = {
+    {.name = "unfinished save warning", .run = &LoadMainScene::TellOfUnfinishedSave},
+    {.name = "save preload", .act = GameLoadSystem::PreloadMainSaveGame},
+    {.name = "balance preload", .act = GameData::StartPreloadingBalanceData},
+    {.name = "save backup", .act = SaveGameTools::BackupSave},
+    {.name = "game scene", .run = &LoadMainScene::LoadGame},
+};
+
+engine::DateTimeOffset LoadMainScene::ProcessStartTime() {
+    static const engine::DateTimeOffset start = engine::Clock::Main().Now();
+    return start;
+}
+
+void LoadMainScene::OnCreated() {
+    ProcessStartTime();
+    MainThreadDispatcherSingleton::EnsureInstance();
+    Keep(engine::Log::Hook([this](const engine::Log::Entry& entry) {
+        if (entry.level != engine::LogLevel::Exception) return;
+        StopAllRoutines();
+        versioninfo->SetText(versioninfo->Text() + "   <color=#dd2222>" + entry.text);
+    }));
+}
+
+void LoadMainScene::OnStarted() {
+    Listen(understood->Clicked(), [this] { didntSaveWarning->SetActive(false); });
+    versioninfo->SetText("Version " + std::string(kAppVersion));
+    StartRoutine(RunJobs());
+}
+
+void LoadMainScene::OnQuit() { BootFlags::ClearUnfinishedLoadFlag(); }
+
+engine::Routine LoadMainScene::RunJobs() {
+    if (!TestFreeSpace()) {
+        text->SetText("<style=missingresource>Not enough space on device!");
+        co_return;
+    }
+    const int count = static_cast<int>(std::size(kJobs));
+    for (int number = 1; number <= count; ++number) {
+        const Job& job = kJobs[number - 1];
+        text->SetText("Setup " + std::to_string(number) + " / " + std::to_string(count));
+        progress->SetSize(static_cast<float>(number) / static_cast<float>(count));
+        co_await engine::NextFrame();
+
+        Logger::CrashlyticsLog("InitJob_" + std::to_string(number) + " " + std::string(job.name));
+        if (job.act) {
+            try {
+                job.act();
+            } catch (const std::exception& exception) {
+                Logger::Exception(exception);
+            }
+        } else {
+            const engine::RoutineId running = StartRoutine((this->*job.run)());
+            co_await engine::Finished(running);
+        }
+        MainThreadDispatcher::Main().ProcessQueue();
+    }
+}
+
+engine::Routine LoadMainScene::TellOfUnfinishedSave() {
+    co_await engine::NextFrame();
+    if (BootFlags::DidFinishSavingLastTime()) co_return;
+    explanation->SetText(T("Label/UnfinishedSave"));
+    didntSaveWarning->SetActive(true);
+    co_await engine::Until([this] { return !didntSaveWarning->IsActive(); });
+    BootFlags::ClearUnfinishedSaveFlag();
+}
+
+engine::Routine LoadMainScene::LoadGame() {
+    text->SetText("Building World...");
+    co_await engine::NextFrame();
+    BootFlags::SetLoadFlag();
+    const engine::RoutineId loading = engine::Scenes::LoadOverFrames("Scene3D");
+    co_await engine::Finished(loading);
+}
+
+bool LoadMainScene::TestFreeSpace() {
+    std::string noise(512 * 1024, ' ');
+    for (char& byte : noise) byte = static_cast<char>(engine::Random::Main().Below(256));
+    // With this ending the next start clears it away where this one is broken off.
+    const std::string name = "space" + std::to_string(engine::Random::Main().Below(1 << 30)) + ".new";
+    const auto file = engine::Files::DataFolder() / name;
+    const bool written = engine::Files::Write(file, noise);
+    engine::Files::Delete(file);
+    if (written) Logger::Debug("Disk space test successful for " + file.string());
+    return written;
+}
+
+const engine::Registered<LoadMainScene> kLoadMainScene{"LoadMainScene"};
+
+}  // namespace game

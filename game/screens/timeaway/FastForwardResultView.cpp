@@ -1,0 +1,202 @@
+#include <cmath>
+
+#include "engine/audio/Audio.h"
+#include "engine/storage/Preferences.h"
+#include "engine/time/Clock.h"
+#include "game/entities/AppStateContext.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/GameEventsContext.h"
+#include "game/entities/GameMetaStateContext.h"
+#include "game/entities/ViewModelContext.h"
+#include "game/lib/Logger.h"
+#include "game/lib/Text.h"
+#include "game/lib/TimeSpanExt.h"
+#include "game/rules/frame/IdleTimeCalculator.h"
+#include "game/rules/timeaway/FastForwardResultEventExt.h"
+#include "game/screens/timeaway/IdleProgressCards.h"
+#include "game/widgets/AdButtonView.h"
+#include "game/widgets/Res.h"
+#include "game/widgets/UiViewBehaviour.h"
+#include "game/widgets/ViewInterfaces.h"
+
+namespace game {
+namespace {
+
+constexpr const char* PLAYER_PREFS_HAS_SEEN_AD_QUESTION_KEY = "FFRV.AdAck";
+constexpr double kNothing = 1.4e-45;  // the smallest positive float
+
+bool HasConfirmedDoubling() { return engine::Preferences::Main().GetInt(PLAYER_PREFS_HAS_SEEN_AD_QUESTION_KEY) == 1; }
+void ConfirmDoubling() { engine::Preferences::Main().SetInt(PLAYER_PREFS_HAS_SEEN_AD_QUESTION_KEY, 1); }
+
+/// "1/2/2027 5:05 PM"; the last five minutes are rounded off.
+std::string LimitText(engine::DateTimeOffset time) {
+    const int64_t rounded = time.ToUnixSeconds() / 300 * 300;
+    const auto at = engine::DateTimeOffset::FromUnixSeconds(rounded).Local();
+    return Format("{0}/{1}/{2} {3}:{4:00} {5}", at.month, at.day, at.year, (at.hour + 11) % 12 + 1, at.minute,
+                  at.hour < 12 ? "AM" : "PM");
+}
+
+/// "<br>Academy: 860K", with the sign of each good.
+void AddLine(std::string& text, std::string_view term, const ResourceList& gain, bool isDoubled) {
+    if (!text.empty()) text += "<br>";
+    text += T(term) + ": " + (isDoubled ? "2x " : "");
+    for (const auto& [type, amount] : gain) text += NumberExt::ToIdleNumShort(amount) + Res::ResTypeToRichText(type);
+}
+
+}  // namespace
+
+/// Welcomes the player back with what was made meanwhile. It is his once he collects it; before that he may double it.
+class FastForwardResultView final : public UiViewBehaviour, public ShowsFastForwardResult {
+public:
+    void OnCreated() override {
+        Listen(okButton->Clicked(), [this] { CollectButtonClick(); });
+        Listen(doubleButton->OnClick, [this] {
+            HasConfirmedDoubling() ? DoubleButtonClick() : reallyWannaWatchAdQuestionPanel->SetActive(true);
+        });
+        Listen(doubleButtonInPopup->OnClick, [this] { DoubleButtonClick(); });
+        Listen(notNow->Clicked(), [this] { reallyWannaWatchAdQuestionPanel->SetActive(false); });
+        Listen(preview2x->Changed(), [this](bool isOn) {
+            okButton->SetInteractable(!isOn);
+            SetData();
+        });
+        for (AdButtonView* button : {doubleButton.Get(), doubleButtonInPopup.Get()})
+            button->ShouldButtonBeUsableDelegate = [] { return ShouldDoublerBeUsable(); };
+    }
+
+    void OnPreShow() override {
+        UiViewBehaviour::OnPreShow();
+        Logger::CrashlyticsLog("FFRView.Show");
+        preview2x->SetOn(false);
+        reallyWannaWatchAdQuestionPanel->SetActive(false);
+        constexpr int kResetsOfAnOldHand = 3;
+        if (GameMetaStateContextsExt::GetTotalAmountOfResets(*Contexts::sharedInstance().gameMetaState) >
+            kResetsOfAnOldHand) {
+            ConfirmDoubling();
+        }
+    }
+    void OnPostHide() override {
+        UiViewBehaviour::OnPostHide();
+        Logger::CrashlyticsLog("FFRView.Hide");
+        firstData = true;
+    }
+    bool OnBackButtonPressed() override { return false; }
+
+    void OnFrame() override {
+        constexpr double kPatience = 7;  // the rest may still follow
+        const double now = engine::Clock::Main().RealTimeSinceStart();
+        if (offlineRewardWasTimeLimited && now - lastDataUpdateTimestamp > kPatience) offlineLimited->SetActive(true);
+    }
+
+    void SetData() override {
+        Contexts& contexts = Contexts::sharedInstance();
+        if (!contexts.game->hasTerrainEntityGrid() || !contexts.gameEvents->hasFastforwardResultEvent()) return;
+        const FastforwardResultEvent& result = contexts.gameEvents->fastforwardResultEvent();
+        doubleButton->UpdateButtonState();
+        doubleButtonInPopup->UpdateButtonState();
+        lastDataUpdateTimestamp = engine::Clock::Main().RealTimeSinceStart();
+        offlineRewardWasTimeLimited = result.WasLimited;
+        offlineLimited->SetActive(false);
+        thankYou->SetActive(result.IsDoubleActive);
+        preview->SetActive(!result.IsDoubleActive);
+        if (result.IsDoubleActive) {
+            preview2x->SetOnSilently(false);
+            okButton->SetInteractable(true);
+        }
+        ShowTime(result.TimespanSeconds);
+        ShowResetHint();
+
+        const bool is2X = result.IsDoubleActive || preview2x->IsOn();
+        const IdleProgress progress = IdleProgress::Of(contexts, result, is2X);
+        if (std::exchange(firstData, false)) resultLayouter->Reset();
+        resultLayouter->SetData(progress, is2X);
+        ShowDeliveries(progress, result.IsDoubleActive);
+        hasStorageGain = progress.storage.MaxVal().V > kNothing;
+        researchHint->SetActive(progress.storage[ResourceType::Science] <= kNothing &&
+                                progress.research[ResourceType::Science] >= kNothing);
+    }
+
+private:
+    static bool ShouldDoublerBeUsable() {
+        GameEventsContext& events = *Contexts::sharedInstance().gameEvents;
+        return events.hasFastforwardResultEvent() && !events.fastforwardResultEvent().IsDoubleActive;
+    }
+
+    void ShowTime(float seconds) {
+        const engine::TimeSpan away = engine::TimeSpan::FromSeconds(std::abs(seconds));
+        const std::string sign = seconds < 0 ? "-" : "";
+        timeText->SetText(T("WelcomeBack/Message", "<size=+2><color=good>" + sign +
+                                                       TimeSpanExtension::ToNiceTimeString(away) + "</color></size>"));
+        negativeTime->SetActive(seconds < 0);
+        if (seconds < 0)
+            negativeTimeText->SetText(T("WelcomeBack/NegativeTime", TimeSpanExtension::ToNiceShortTimeString(away)));
+        AppStateContext& appState = *Contexts::sharedInstance().appState;
+        if (appState.hasNtpTimeHandler()) {
+            const engine::DateTimeOffset limit = appState.ntpTimeHandler().TimeCalculator->GetTimeClamp();
+            timeLimitedText->SetText(T("WelcomeBack/IdleRewardCapped", LimitText(limit)));
+        }
+    }
+
+    /// A reset that at least doubles the speed is worth a word.
+    void ShowResetHint() {
+        Contexts& contexts = Contexts::sharedInstance();
+        hint->SetActive(false);
+        if (!contexts.viewModel->hasPrestigeGainedOnReset() || !contexts.gameMetaState->hasPrestige()) return;
+        const double prestige = contexts.gameMetaState->prestige().Value;
+        const double gain = contexts.viewModel->prestigeGainedOnReset().Total;
+        const double factor = ((gain + prestige) / 10 + 1) / (prestige / 10 + 1);
+        if (!(factor >= 2)) return;
+        hint->SetActive(true);
+        hintText->SetText(T("WelcomeBack/ResetHint", factor));
+    }
+
+    void ShowDeliveries(const IdleProgress& progress, bool isDoubled) {
+        std::string text;
+        const double science = progress.research[ResourceType::Science];
+        if (science > 0) AddLine(text, "Research/Research", {{ResourceType::Science, science}}, isDoubled);
+        for (const auto& [place, gain] : progress.academies)
+            if (gain.MaxVal().V > 0) AddLine(text, "Building/Academy", gain, isDoubled);
+        for (const auto& [place, gain] : progress.villages)
+            if (gain.MaxVal().V > 0) AddLine(text, "Governor/Progress", gain, isDoubled);
+        received->SetActive(!text.empty());
+        transportText->SetText(text);
+    }
+
+    void DoubleButtonClick() {
+        if (!Contexts::sharedInstance().gameEvents->hasFastforwardResultEvent()) return;
+        ConfirmDoubling();
+        reallyWannaWatchAdQuestionPanel->SetActive(false);
+        FastForwardResultEventExt::ActivateDoubler(Contexts::sharedInstance());
+    }
+
+    void CollectButtonClick() {
+        GameEventsContext& events = *Contexts::sharedInstance().gameEvents;
+        if (GameEventsEntity* const event = events.fastforwardResultEventEntity()) {
+            const bool isDoubled = event->fastforwardResultEvent().IsDoubleActive;
+            Logger::CrashlyticsLog(std::string("FFResultView.OkWithEvent.Doubled: ") + (isDoubled ? "True" : "False"));
+            event->isApplyFastforwardResultEvent(true);
+            if (hasStorageGain) engine::Audio::Play("collect_reward");
+        } else {
+            Logger::CrashlyticsLog("FFResultView.OkNoEvent");
+        }
+        Hide();
+    }
+
+    Ref<SceneObject> thankYou{this, "thankYou"}, offlineLimited{this, "offlineLimited"};
+    Ref<SceneObject> negativeTime{this, "negativeTime"}, hint{this, "hint"}, researchHint{this, "researchHint"};
+    Ref<SceneObject> reallyWannaWatchAdQuestionPanel{this, "reallyWannaWatchAdQuestionPanel"};
+    Ref<SceneObject> preview{this, "preview"}, received{this, "received"};
+    Ref<Label> timeText{this, "timeText"}, transportText{this, "transportText"}, hintText{this, "hintText"};
+    Ref<Label> negativeTimeText{this, "negativeTimeText"}, timeLimitedText{this, "timeLimitedText"};
+    Ref<Button> okButton{this, "okButton"}, notNow{this, "notNow"};
+    Ref<AdButtonView> doubleButton{this, "doubleButton"}, doubleButtonInPopup{this, "doubleButtonInPopup"};
+    Ref<Toggle> preview2x{this, "preview2x"};
+    Ref<FastForwardResultViewLayouter> resultLayouter{this, "results"};
+    double lastDataUpdateTimestamp = 0;  // real seconds
+    bool offlineRewardWasTimeLimited = false, hasStorageGain = false;
+    bool firstData = true;  // the gains count up from 0
+};
+const engine::Registered<FastForwardResultView, UiViewBehaviour> kFastForwardResultView{"FastForwardResultView"};
+
+}  // namespace game

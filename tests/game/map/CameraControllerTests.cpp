@@ -1,0 +1,159 @@
+#include "engine/render/Collider.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/InputContext.h"
+#include "game/entities/RenderContext.h"
+#include "game/entities/ViewModelContext.h"
+#include "game/entities/ViewModelTools.h"
+#include "game/lib/MyGridMap.h"
+#include "game/map/CameraController.h"
+#include "game/map/TouchHandler.h"
+#include "tests/engine/ui/InterfaceFixture.h"
+
+namespace game {
+namespace {
+
+using namespace engine;
+using testing::ElementsAre;
+
+class CameraControllerTests : public InterfaceFixture {
+protected:
+    void SetUp() override {
+        InterfaceFixture::SetUp();
+        Contexts::SetSharedInstance(std::make_shared<Contexts>());
+        rig = Template::Instantiate<CameraController>("CameraRig");
+        pivot = rig->Object().Find("Pivot");
+        Wait(0.1f);
+    }
+    void TearDown() override {
+        InterfaceFixture::TearDown();
+        EXPECT_THAT(errors, ElementsAre());
+    }
+    static void Wait(float seconds) {
+        for (int i = 0; i < seconds * 60; ++i) RunFrame();
+    }
+    /// The place of the ground that a pixel shows.
+    Vector3 Under(Vector2 pixel) const {
+        const Ray ray = Camera::Main()->ScreenRay(pixel);
+        return ray.At(-ray.origin.y / ray.direction.y);
+    }
+    static void ExpectNear(Vector3 a, Vector3 b, float distance) {
+        EXPECT_LT((a - b).Length(), distance) << a.x << " " << a.z << " " << b.x << " " << b.z;
+    }
+
+    CameraController* rig = nullptr;
+    SceneObject* pivot = nullptr;
+};
+
+TEST_F(CameraControllerTests, TheMapFollowsTheFingerAndGlidesOn) {
+    ExpectNear(Under({360, 640}), {}, 0.01f);  // it looks at its pivot
+    const Vector3 grabbed = Under({200, 500});
+    InputScript script("drag 200 780 420 600 0.3\nwait 1");
+    Vector3 held;
+    while (!script.IsDone()) {
+        script.Step(1 / 60.0f);
+        RunFrame();
+        if (Input::Pointers().size() > 1) held = Under(Input::Pointers().back().position);
+    }
+    ExpectNear(held, grabbed, 0.1f);
+    const Vector3 end = Under({420, 680});
+    EXPECT_GT((end - grabbed).Length(), 0.2f) << "it glides a little way";
+    EXPECT_LT((end - grabbed).Length(), 3);
+    Wait(0.5f);
+    EXPECT_EQ(Under({420, 680}), end) << "and comes to rest";
+
+    const Vector3 before = Under({360, 640});
+    Play("drag 300 640 311 640 0.1\nwait 1");
+    const float way = (Under({360, 640}) - before).Length();
+    EXPECT_GT(way, 0.1f);
+    EXPECT_LT(way, 0.45f) << "a small drag throws the map nowhere";
+}
+
+TEST_F(CameraControllerTests, StaysOverTheMapAndBetweenItsHeights) {
+    for (int i = 0; i < 12; ++i) Play("drag 700 640 20 640 0.1");
+    EXPECT_NEAR(pivot->LocalPosition().x, 30, 0.001f);
+    Wait(0.5f);
+    pivot->SetLocalPosition({});
+
+    const Vector3 pinched = Under({300, 800});
+    Play("pinch 300 480 200 300 0.3");
+    EXPECT_LT(rig->Cam().LocalPosition().y, 12);
+    EXPECT_EQ(rig->Cam().LocalPosition().z, -11.75f);
+    ExpectNear(Under({300, 800}), pinched, 0.01f);
+    Play("pinch 300 480 50 900 0.3");
+    EXPECT_EQ(rig->Cam().LocalPosition(), (Vector3{0, 7, -11.75f}));
+    Play("point 360 640\nwheel -30\nwait 1");
+    EXPECT_EQ(rig->Cam().LocalPosition(), (Vector3{0, 20, -11.75f}));
+
+    // While a tutorial shows a cell, the map is not dragged, but can still be zoomed.
+    Contexts::sharedInstance().input->isGridInputScrollDisabled(true);
+    const Vector3 before = pivot->LocalPosition();
+    Play("drag 300 500 400 600 0.2");
+    EXPECT_EQ(pivot->LocalPosition(), before);
+    Play("point 360 640\nwheel 2");
+    EXPECT_LT(rig->Cam().LocalPosition().y, 20);
+}
+
+TEST_F(CameraControllerTests, MovesToPlaces) {
+    rig->ZoomToPos({4, 0, 3}, 0.5f);
+    Wait(0.6f);
+    ExpectNear(Under({360, 640}), {4, 0, 3}, 0.01f);
+
+    rig->ZoomToPos({-8, 0, 3}, 1);
+    Wait(0.3f);
+    Play("drag 300 500 400 500 0.1\nwait 1.5");
+    EXPECT_GT(pivot->LocalPosition().x, -8) << "a hand on the map ends the move";
+    rig->ZoomToPos({-8, 0, 3}, 1);
+    Wait(0.3f);
+    Play("pinch 300 480 200 400 0.2\nwait 1");
+    EXPECT_LT(rig->Cam().LocalPosition().y, 13) << "a pinch too";
+
+    rig->Orbit360(1);
+    Wait(0.5f);
+    EXPECT_NEAR(std::abs(pivot->LocalRotation().y), 1, 0.05f);
+    Wait(0.6f);
+    EXPECT_EQ(pivot->LocalRotation(), Quaternion{});
+
+    Contexts& contexts = Contexts::sharedInstance();
+    contexts.render->SetTerrainMap(std::make_shared<MyGridMap>(Matrix3x3{}));
+    GameEntity* cell = contexts.game->CreateEntity();
+    cell->AddPosition({5, -2, 0});
+    rig->ZoomToCell(*cell, true);
+    Wait(0.7f);
+    ExpectNear(Under({360, 960}), {5, 0, -2}, 0.01f);
+    rig->ZoomToSelectedCellWithVOffset();  // nothing is selected
+}
+
+TEST_F(CameraControllerTests, ATapTouchesTheCellThatIsHit) {
+    Contexts& contexts = Contexts::sharedInstance();
+    contexts.render->SetTerrainMap(std::make_shared<MyGridMap>(Matrix3x3{{{{2, 0, 0}, {0, 2, 0}, {0, 0, 1}}}}));
+    SceneObject* cell = SceneObject::Create("Cell");
+    cell->SetPosition({4, 0, 2});
+    cell->SetLayer("Cell");
+    cell->Add<Collider>();
+    SceneObject* surface = SceneObject::Create("Surface");
+    surface->Add<TouchHandler>();
+    surface->SetActive(false);
+    surface->SetActive(true);
+
+    Play("tap Cell\ntap 60 1200");
+    std::vector<HexCoord> touched;
+    for (InputEntity* touch : contexts.input->GetGroup(InputMatcher::GridTouchInput)->GetEntities())
+        touched.push_back(touch->gridTouchInput().Gridpoint);
+    EXPECT_THAT(touched, ElementsAre(HexCoord{2, 1}));
+}
+
+TEST(ViewModelToolsTests, ACellHasOneViewModelThatEndsWithIt) {
+    Contexts contexts;
+    ViewModelTools::CreateIndex(*contexts.viewModel);
+    GameEntity* cell = contexts.game->CreateEntity();
+    EXPECT_EQ(ViewModelTools::GetViewModel(*cell), nullptr);
+    ViewModelEntity& viewModel = ViewModelTools::EnsureViewModel(*cell);
+    EXPECT_EQ(&ViewModelTools::EnsureViewModel(*cell), &viewModel);
+    EXPECT_EQ(ViewModelTools::GetViewModel(*cell), &viewModel);
+    contexts.game->DestroyEntity(cell);
+    EXPECT_EQ(contexts.viewModel->count(), 0);
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,52 @@
+#include "game/entities/InputContext.h"
+#include "game/map/ResourceCollectorView.h"
+#include "game/rules/transport/ResourceCollectorExtensions.h"
+#include "tests/game/map/MapViewFixture.h"
+
+namespace game {
+namespace {
+
+/// A cart stands on the road, shows where it belongs, and is gone when it is inside its home.
+TEST_F(MapViewFixture, CartsAreSeenOnTheRoadOnly) {
+    Begin();
+    const HexCoord home{1, 0};
+    realm->Shape(home, TerrainType::Grassland).isHidden(false);
+    realm->contexts.gameEvents->CreateEntity()->AddBuildEvent(BuildingType::FoodStore, home, 1, true);
+    Wait(1);
+    GameEntity& cart = ResourceCollectorExtensions::CreateResourceCollector(*realm->contexts.game, home, 0, 5);
+    cart.resourceTable().Amount.SetResource(ResourceType::Food, 3);
+    Wait(1);
+    ASSERT_TRUE(cart.hasView());
+    const engine::Handle<engine::SceneObject> object = cart.view().Go;
+    EXPECT_TRUE(object->IsActive());
+    EXPECT_NEAR(object->Position().y, PlaceOf(home).y + 0.15f, 0.001f);
+
+    cart.RemovePosition();
+    Step();
+    EXPECT_FALSE(cart.hasView());
+    EXPECT_FALSE(object->IsActive());
+}
+
+/// Where a level's badge hangs, the load of a cart that passes would only cover it.
+TEST_F(MapViewFixture, LoadsGiveWayToOtherSigns) {
+    Begin();
+    const HexCoord home{1, 0};
+    realm->Shape(home, TerrainType::Grassland).isHidden(false);
+    realm->contexts.gameEvents->CreateEntity()->AddBuildEvent(BuildingType::FoodStore, home, 1, true);
+    Wait(1);
+    GameEntity& cart = ResourceCollectorExtensions::CreateResourceCollector(*realm->contexts.game, home, 0, 5);
+    cart.resourceTable().Amount.SetResource(ResourceType::Food, 3);
+    const auto isSeenAt = [&](engine::Vector3 place) {
+        cart.ReplacePosition(place);
+        cart.ReplaceResourceTable(cart.resourceTable());
+        Wait(0.3f);
+        const SignText* amounts = cart.view().Go->Get<ResourceCollectorView>()->Amounts();
+        return amounts && !amounts->IsGone();
+    };
+    EXPECT_TRUE(isSeenAt({0, 0, 0}));
+    EXPECT_FALSE(isSeenAt({1.2f, -0.4f, 0})) << "at the south corner";
+    EXPECT_TRUE(isSeenAt({0, 0, 0}));
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,166 @@
+#include "engine/render/Renderer.h"
+#include "game/entities/CellStateTools.h"
+#include "game/entities/ViewModelContext.h"
+#include "game/entities/ViewModelTools.h"
+#include "game/map/signs/CellLevelView.h"
+#include "game/map/signs/CellStateView.h"
+#include "game/map/signs/ResourceTransferView.h"
+#include "game/rules/economy/EconomyUtils.h"
+#include "tests/Allocations.h"
+#include "tests/game/map/MapViewFixture.h"
+
+namespace game {
+namespace {
+
+using Halt = CellStateView::Halt;
+
+class SignTests : public MapViewFixture {
+protected:
+    GameEntity& Build(BuildingType type) {
+        GameEntity& cell = realm->Shape(HexCoord::East, TerrainType::Grassland);
+        cell.isHidden(false);
+        realm->contexts.gameEvents->CreateEntity()->AddBuildEvent(type, HexCoord::East, 1, true);
+        Wait(0.5f);
+        return cell;
+    }
+    CellStateView* GaugeOf(const GameEntity& cell) {
+        const ViewModelEntity* model = ViewModelTools::GetViewModel(cell);
+        return model && model->hasCellStateViewLink() ? model->cellStateViewLink().View.Get() : nullptr;
+    }
+    int Flying() {
+        int count = 0;
+        engine::Scenes::Find("ResourceTransfer")->ForEachInChildren<ResourceTransferView>([&](auto&) { ++count; });
+        return count;
+    }
+};
+
+TEST_F(SignTests, AGaugeTellsOfTheCycleAndTheStock) {
+    Begin();
+    GameEntity& cell = Build(BuildingType::Foodgatherer);
+    CellStateView* gauge = GaugeOf(cell);
+    ASSERT_TRUE(gauge && gauge->ProductionInfoVisible());
+    EXPECT_FALSE(gauge->IngressLoadVisible());
+
+    const float now = realm->contexts.game->currentTime().Time;
+    cell.ReplaceTimestamp(now - 4, 0, now + 6);
+    Step();
+    EXPECT_NEAR(gauge->ProductionProgress(), 0.4f, 0.02f);
+    cell.RemoveTimestamp();
+    Step();
+    EXPECT_EQ(gauge->ProductionProgress(), 0);
+
+    const ResourceType product = EconomyUtils::GetProducedResource(cell);
+    const double room = cell.resourceLimitTable().Max[product];
+    EconomyUtils::TryStoreInCell(realm->contexts, cell, product, HexCoord::East, HexCoord::East, 2 * room);
+    Step();
+    EXPECT_EQ(gauge->StoredResourceAmount(), room);
+    EXPECT_EQ(gauge->StorageFulness(), 1);
+    EXPECT_EQ(gauge->CurrentHalt(), Halt::Full);
+    cell.ReplaceResourceProducer(cell.resourceProducer());
+    Step();
+    EXPECT_EQ(gauge->StorageFulness(), 1) << "a new rate empties no store";
+    EconomyUtils::TrySpendFromCell(room / 2, product, cell);
+    Wait(0.1f);
+    EXPECT_EQ(gauge->StorageFulness(), 0.5f);
+    EXPECT_EQ(gauge->CurrentHalt(), Halt::None);
+
+    SystemSettings& settings = realm->contexts.appState->systemSettings();
+    settings.HideResourceStoredFloats = true;
+    realm->contexts.appState->ReplaceSystemSettings(settings);
+    Step();
+    settings.HideResourceStoredFloats = false;
+    EXPECT_EQ(gauge->StoredResourceAmount(), 0);
+
+    cell.isPlayerOwned(false);
+    Step();
+    EXPECT_FALSE(GaugeOf(cell));
+}
+
+TEST_F(SignTests, BuildingsWithCartsTellHowBusyTheyAre) {
+    Begin();
+    const struct {
+        BuildingType type;
+        bool tells;
+    } kCases[] = {{BuildingType::FoodStore, true}, {BuildingType::TradingPost, false}, {BuildingType::Farm, false}};
+    for (const auto& [type, tells] : kCases) {
+        const CellStateView* gauge = GaugeOf(Build(type));
+        ASSERT_TRUE(gauge) << NameOf(type);
+        EXPECT_EQ(gauge->IngressLoadVisible(), tells) << NameOf(type);
+        EXPECT_EQ(gauge->ProductionInfoVisible(), type == BuildingType::Farm) << NameOf(type);
+    }
+}
+
+TEST_F(SignTests, SignsAtRestAskForNoMemory) {
+    Begin();
+    Build(BuildingType::Foodgatherer);
+    const auto prepare = [] { engine::Renderer::Prepares().Raise(); };
+    for (int i = 0; i < 3; ++i) prepare();
+    EXPECT_LE(CountAllocations(prepare), 0);
+}
+
+TEST_F(SignTests, GoodsFlyInOnePieceOrInTen) {
+    Begin();
+    Build(BuildingType::FoodStore);
+    const auto send = [this](bool split) {
+        realm->contexts.gameEvents->CreateEntity()->AddResourceTransferEvent(100, split, ResourceType::Food,
+                                                                             HexCoord::Zero, HexCoord::East);
+        Wait(0.05f);
+    };
+    send(false);
+    EXPECT_EQ(Flying(), 1);
+    Wait(1.3f);
+    EXPECT_EQ(Flying(), 0);
+    send(true);
+    EXPECT_EQ(Flying(), 2);
+    Wait(0.9f);
+    EXPECT_EQ(Flying(), 11);
+    Wait(1.3f);
+    EXPECT_EQ(Flying(), 0);
+
+    SystemSettings& settings = realm->contexts.appState->systemSettings();
+    settings.HideFlyingResources = true;
+    send(true);
+    settings.HideFlyingResources = false;
+    Wait(0.2f);
+    EXPECT_EQ(Flying(), 0) << "what was not shown does not come later";
+}
+
+TEST_F(SignTests, GoodsFlyBesideOpenPanels) {
+    Begin();
+    Build(BuildingType::FoodStore);
+    realm->contexts.viewModel->ReplaceGameUiMode(GameUiMode_Mode::Upgrade);
+    realm->contexts.gameEvents->CreateEntity()->AddResourceTransferEvent(100, false, ResourceType::Food, HexCoord::East,
+                                                                         HexCoord::Zero);
+    Wait(0.5f);
+    ASSERT_TRUE(MapSign::IsPanelOpen);
+    int seen = 0;
+    engine::Scenes::Find("ResourceTransfer")->ForEachInChildren<ResourceTransferView>([&](ResourceTransferView& good) {
+        seen += good.Touches(good, *engine::Camera::Main());
+    });
+    EXPECT_EQ(seen, 1);
+}
+
+TEST_F(SignTests, GoodsInTheAirEndWithTheGame) {
+    Begin();
+    Build(BuildingType::FoodStore);
+    realm->contexts.gameEvents->CreateEntity()->AddResourceTransferEvent(100, true, ResourceType::Food, HexCoord::Zero,
+                                                                         HexCoord::East);
+    Wait(0.3f);
+    realm.reset();
+    for (int i = 0; i < 100; ++i) engine::RunFrame();
+    EXPECT_FALSE(engine::Scenes::Find("ResourceTransfer"));
+}
+
+TEST_F(SignTests, BadgesHangUnderTheRootOfTheirKind) {
+    Begin();
+    const auto rootOfBadge = [this](BuildingType type) -> std::string {
+        const ViewModelEntity* model = ViewModelTools::GetViewModel(Build(type));
+        return model->hasCellLevelViewLink() ? model->cellLevelViewLink().View->Object().Parent()->Name() : "";
+    };
+    EXPECT_EQ(rootOfBadge(BuildingType::Academy), "CellLevelRootAcademy");
+    EXPECT_EQ(rootOfBadge(BuildingType::Farm), "CellLevelRoot");
+    EXPECT_EQ(rootOfBadge(BuildingType::TradingPost), "");
+}
+
+}  // namespace
+}  // namespace game

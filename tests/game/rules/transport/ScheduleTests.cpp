@@ -1,0 +1,176 @@
+#include "game/rules/economy/network/EconomyResult.h"
+#include "game/rules/transport/ResourceCollectorSchedule.h"
+#include "tests/game/rules/transport/Flows.h"
+
+namespace game {
+
+bool operator==(const ResourceCollectorJobList& a, const ResourceCollectorJobList& b) {
+    return a.Route == b.Route && a.Resource == b.Resource && a.Amount == b.Amount;
+}
+void PrintTo(const ResourceCollectorJobList& list, std::ostream* out) {
+    for (size_t i = 0; i < list.Route.size(); ++i) {
+        *out << " (" << list.Route[i].x << "," << list.Route[i].y << ") " << NameOf(list.Resource[i]) << " "
+             << list.Amount[i];
+    }
+}
+
+namespace {
+
+using enum ResourceType;
+using testing::ElementsAre;
+constexpr double kAll = ResourceCollectorSchedule::UnloadAmount;
+
+class Schedules : public Flows {
+protected:
+    std::vector<ResourceCollectorJobList> RoundsOf(HexCoord home) {
+        const auto rounds = ResourceCollectorSchedule::CreateScheduleFromResult(contexts, network);
+        return rounds.ValueOr(NodeOf(home), {});
+    }
+};
+
+TEST_F(Schedules, ACartTakesInOneRoundWhatFlowsMeanwhile) {
+    Build({-1, 0}, BuildingType::FoodStore);
+    Build({2, 0}, BuildingType::Farm);
+    Flow({{2, 0}, {-1, 0}, 2});
+    const double seconds = 3 + 2 * 1 + 3;
+    EXPECT_THAT(RoundsOf({-1, 0}),
+                ElementsAre(ResourceCollectorJobList{{{-1, 0}, {2, 0}}, {Food, Food}, {kAll * seconds, 2 * seconds}}));
+}
+
+TEST_F(Schedules, ACartServesWhatLiesOnItsWayOrBesideIt) {
+    Build({-2, 0}, BuildingType::FoodStore);
+    for (const HexCoord place : {HexCoord{2, 0}, {1, 0}, {-1, 1}}) Build(place, BuildingType::Farm);
+    Flow({{2, 0}, {-2, 0}, 1});
+    Flow({{1, 0}, {-2, 0}, 1, Wood});
+    Flow({{-1, 1}, {-2, 0}, 1, Science});
+    const auto rounds = RoundsOf({-2, 0});
+    ASSERT_EQ(rounds.size(), 1u);
+    EXPECT_THAT(rounds[0].Resource, testing::UnorderedElementsAre(Food, Food, Wood, Wood, Science, Science));
+}
+
+TEST_F(Schedules, SeveralGoodsAreUnloadedInTheTimeOfOne) {
+    Build({-2, 0}, BuildingType::FoodStore);
+    for (const HexCoord place : {HexCoord{2, 0}, {1, 0}}) Build(place, BuildingType::Farm);
+    Flow({{2, 0}, {-2, 0}, 1});
+    Flow({{1, 0}, {-2, 0}, 1, Wood});
+    const double seconds = 4 + 3 * 1 + 4;
+    const auto rounds = RoundsOf({-2, 0});
+    ASSERT_EQ(rounds.size(), 1u);
+    EXPECT_THAT(rounds[0].Amount, testing::UnorderedElementsAre(kAll * seconds, kAll * seconds, seconds, seconds));
+}
+
+TEST_F(Schedules, FlowsOverABridgeGoApart) {
+    for (const HexCoord place : {HexCoord{1, 0}, {1, -1}, {1, -2}, {1, 1}, {1, 2}, {1, -3}, {1, 3}})
+        if (game.terrainData().Data.Contains(place)) SetTerrain(place, TerrainType::Water);
+    Build({1, 0}, BuildingType::Bridge);
+    Build({-2, 0}, BuildingType::FoodStore);
+    for (const HexCoord place : {HexCoord{2, 0}, {-1, 0}}) Build(place, BuildingType::Farm);
+    Flow({{2, 0}, {-2, 0}, 1});
+    Flow({{-1, 0}, {-2, 0}, 1});
+    const auto rounds = RoundsOf({-2, 0});
+    ASSERT_EQ(rounds.size(), 2u);
+    EXPECT_THAT(rounds[0].Route, ElementsAre(HexCoord{-2, 0}, HexCoord{1, 0}, HexCoord{2, 0}, HexCoord{1, 0}));
+}
+
+TEST_F(Schedules, OneCartBringsTheGoodsOfAProducerToSeveralStores) {
+    Build({-2, 0}, BuildingType::Farm);
+    for (const HexCoord place : {HexCoord{0, 0}, {2, 0}}) Build(place, BuildingType::FoodStore);
+    Flow({{-2, 0}, {2, 0}, 1});
+    Flow({{-2, 0}, {0, 0}, 2});
+    Flow({{-2, 0}, {0, 0}, 3});  // over another way, say
+    const double seconds = 4 + 3 * 1 + 4;
+    EXPECT_THAT(RoundsOf({2, 0}),
+                ElementsAre(ResourceCollectorJobList{
+                    {{-2, 0}, {0, 0}, {2, 0}}, {Food, Food, Food}, {6 * seconds, -5 * seconds, kAll * seconds}}));
+}
+
+TEST_F(Schedules, CartsDriveFromTradingPostToTradingPost) {
+    Build({-3, 0}, BuildingType::Farm);
+    Build({3, 0}, BuildingType::VillageCenter);
+    for (const HexCoord place : {HexCoord{-1, 0}, {1, 0}}) Build(place, BuildingType::TradingPost);
+    Flow({{-3, 0}, {3, 0}, 1});
+    const HexCoord stops[] = {{-3, 0}, {-1, 0}, {1, 0}, {3, 0}};
+    for (int i = 1; i < 4; ++i) {
+        const auto rounds = RoundsOf(stops[i]);
+        ASSERT_EQ(rounds.size(), 1u);
+        EXPECT_THAT(rounds[0].Route, testing::UnorderedElementsAre(stops[i - 1], stops[i]));
+    }
+}
+
+TEST_F(Schedules, WithoutOneCartsKeepTheirRounds) {
+    GameEntity& home = BuildHome({-2, 0}, 2);
+    EconomyResult result;
+    result.Success = true;
+    result.ApplyToSimulation(contexts);
+    EXPECT_EQ(home.resourceCollectorHome().Limit, 2);
+    result.CollectorSchedule.emplace();
+    result.ApplyToSimulation(contexts);
+    EXPECT_EQ(home.resourceCollectorHome().Limit, 0);
+}
+
+/// Else each new schedule would cost them a round.
+TEST_F(Schedules, CartsKeepATripThatStays) {
+    const HexCoord home{0, 1}, farms[] = {{3, -1}, {-3, 1}, {0, -3}};
+    Build(home, BuildingType::FoodStore);
+    for (const HexCoord farm : farms) Build(farm, BuildingType::Farm);
+    const auto apply = [&](std::optional<HexCoord> idleFarm) {
+        network.Clear();
+        for (const HexCoord farm : farms) {
+            if (farm != idleFarm) Flow({farm, home, 1});
+        }
+        EconomyResult result;
+        result.Success = true;
+        result.WithBacklog = network;
+        result.CollectorSchedule = ResourceCollectorSchedule::CreateScheduleFromResult(contexts, network);
+        result.ApplyToSimulation(contexts);
+    };
+    const auto farmOf = [&](int spawnId) {
+        for (const GameEntity* cart : game.GetEntitiesWithResourceCollector(home).GetEntities()) {
+            const std::vector<HexCoord>& route = cart->resourceCollector().NextJobList.Route;
+            if (cart->resourceCollector().SpawnId == spawnId && route.size() == 2)
+                return route[0] == home ? route[1] : route[0];
+        }
+        return HexCoord::Invalid;
+    };
+    apply({});
+    const HexCoord first = farmOf(0), second = farmOf(1), third = farmOf(2);
+    apply(first);
+    EXPECT_EQ(farmOf(0), third);
+    EXPECT_EQ(farmOf(1), second);
+}
+
+/// Ten minutes of a small kingdom.
+TEST_F(Schedules, CartsDeliverWhatFlows) {
+    Build({0, 0}, BuildingType::FoodStore);
+    Build({-2, 3}, BuildingType::Stockpile);
+    Build({1, 0}, BuildingType::Bridge);
+    SetTerrain({1, 0}, TerrainType::Water);
+    const Route routes[] = {{{3, 0}, {0, 0}, 1},           {{2, 1}, {0, 0}, 2},        {{0, -3}, {0, 0}, 0.5},
+                            {{-3, 0}, {0, 0}, 4},          {{-2, 0}, {0, 0}, 1},       {{-3, 1}, {-2, 3}, 3, Wood},
+                            {{0, 3}, {-2, 3}, 2, Science}, {{0, -3}, {-2, 3}, 1, Wood}};
+    for (const Route& route : routes) {
+        Build(route.from, BuildingType::Farm);
+        Flow(route);
+    }
+    for (const auto& [home, rounds] : ResourceCollectorSchedule::CreateScheduleFromResult(contexts, network)) {
+        const HexCoord place = network.Buildings[home].Position;
+        At(place).ReplaceResourceCollectorHome(static_cast<int>(rounds.size()));
+        for (size_t i = 0; i < rounds.size(); ++i) Send(place, rounds[i], static_cast<int>(i));
+    }
+    constexpr float kFrame = 1.0f / 30, kSeconds = 600;
+    for (float played = 0; played < kSeconds; played += kFrame) {
+        for (const Route& route : routes) {
+            At(route.from).resourceTable().Amount.AddResource(route.resource, route.amount * kFrame);
+        }
+        PlayFrame(kFrame);
+    }
+    std::map<std::pair<int, ResourceType>, double> expected;
+    for (const Route& route : routes) expected[{NodeOf(route.to), route.resource}] += route.amount * kSeconds;
+    for (const auto& [end, amount] : expected) {
+        const HexCoord place = network.Buildings[end.first].Position;
+        EXPECT_NEAR(Stock(At(place), end.second), amount, amount * 0.1) << NameOf(end.second);
+    }
+}
+
+}  // namespace
+}  // namespace game

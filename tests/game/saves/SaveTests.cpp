@@ -1,0 +1,282 @@
+#include "engine/base/Random.h"
+#include "engine/storage/Encoding.h"
+#include "game/entities/ResourceCollectorsContext.h"
+#include "game/lib/CompressionUtil.h"
+#include "game/rules/building/BuildingPrices.h"
+#include "tests/game/saves/StoredGame.h"
+
+namespace game {
+namespace {
+
+using testing::HasSubstr;
+
+/// Without the three clocks, which go on between two saves.
+std::string TextWithoutClocks(Contexts& contexts) {
+    const auto save = GameSaveSystem::TakeSnapshot(contexts);
+    save->WallTime = save->NetTime = {};
+    return SaveText::ToJson(*save);
+}
+
+/// One of everything that a running game can hold besides its land.
+void AddAllSorts(Contexts& contexts) {
+    GameContext& game = *contexts.game;
+    GameEntity& castle = *GridEntityExt::GetCastleCell(game);
+    castle.AddConstruction(BuildingType::Castle, 2, {{ResourceType::Wood, 50}}, {{ResourceType::Wood, 12.25}}, {},
+                           ResourceType::Wood, true, false);
+    castle.AddTimestamp(1.5f, 0.25f, 77.125f);
+    castle.isWaiting(true);
+    for (int i = 0; i < 3; ++i) {
+        GameEntity* cart = game.CreateEntity();
+        cart->AddResourceCollector({0, 0}, i, {{{0, 0}, {1, 0}}, {ResourceType::Wood, ResourceType::Count}, {5, 0}, 3},
+                                   {}, 1);
+        cart->AddPosition({0.5f, 0.25f, 0});
+        cart->AddPath({{0, 0}, {1, 0}}, 1);
+        cart->AddResourceTable({{ResourceType::Planks, 1.0 / 3}});
+        cart->AddFsmData(FsmData_FsmState::GotoTarget, FsmData_FsmType::ResourceCollector);
+    }
+    GameEntity* boost = game.CreateEntity();
+    boost->AddBoostId("AdProductionBoost1");
+    boost->isGlobalBoost(true);
+    boost->AddFsmData(FsmData_FsmState::Active, FsmData_FsmType::Boost);
+    boost->AddTimestamp(0, 0, 600);
+    TechStateTools::StartResearch(contexts, BalanceTools::Data().Techtree.Data.begin()->first);
+}
+
+TEST_F(Saves, AGameComesBackAsItWas) {
+    std::string text;
+    float time = 0;
+    {
+        StoredGame game;
+        game.Play(60);
+        AddAllSorts(game.contexts);
+        ASSERT_TRUE(game.Save());
+        text = TextWithoutClocks(game.contexts);
+        time = game.contexts.game->currentTime().Time;
+    }
+    Reopen();
+    Contexts contexts;
+    BalanceTools::InitForContext(contexts);
+    const SaveText::Unpacked unpacked = SaveText::Unpack(Stored("save2"));
+    EXPECT_FALSE(unpacked.tampered);
+    GameLoadSystem::Reload(contexts, *unpacked.game);
+    EXPECT_NEAR(contexts.game->currentTime().Time, time, 1e-5);
+    EXPECT_EQ(TextWithoutClocks(contexts), text);
+    EXPECT_EQ(contexts.game->GetEntitiesWithResourceCollector({0, 0}).size(), 3u);
+
+    StoredGame again;
+    EXPECT_EQ(again.contexts.gameEvents->GetGroup(GameEventsMatcher::GameLoadedEvent)->count(), 1);
+    EXPECT_TRUE(GridEntityExt::IsCastle(GridEntityExt::GetCastleCell(*again.contexts.game)));
+}
+
+TEST_F(Saves, ADamagedOneIsPutAsideForTheOneBefore) {
+    {
+        StoredGame game;
+        game.contexts.gameMetaState->ReplacePrestige(1);
+        game.Save();
+        game.contexts.gameMetaState->ReplacePrestige(2);
+        game.Save();
+    }
+    std::string damaged = Stored("save2");
+    damaged.resize(damaged.size() / 8 * 4);
+    Store("save2", damaged);
+    SaveGameTools::BackupSave();
+    {
+        StoredGame game;
+        EXPECT_EQ(game.contexts.gameMetaState->prestige().Value, 1);
+        EXPECT_EQ(Stored("bak_save5"), Stored("save2")) << "it is kept for good";
+        EXPECT_EQ(Stored("save2_damaged"), damaged);
+        game.contexts.gameMetaState->ReplacePrestige(3);
+        game.Save();
+    }
+    EXPECT_EQ(StoredGame().contexts.gameMetaState->prestige().Value, 3);
+
+    Store("save2", "{}");
+    Store("save2_old", "{}");
+    EXPECT_THROW(StoredGame(), std::runtime_error);
+    EXPECT_EQ(Stored("save2"), "{}") << "nothing takes its place unasked";
+}
+
+TEST_F(Saves, TheChecksumTellsWhetherTheyWereChanged) {
+    StoredGame game;
+    game.Save();
+    std::string text = SaveGameTools::GetSaveGameRaw();
+    EXPECT_THAT(text, HasSubstr("!###!"));
+    text.replace(text.find("\"HasNetTime\":false"), 18, "\"HasNetTime\":true ");
+    EXPECT_TRUE(SaveText::Unpack(CompressionUtil::CompressToBase64(text)).tampered);
+    EXPECT_TRUE(SaveText::Unpack(text).tampered) << "plain, as very old saves are";
+    EXPECT_FALSE(SaveText::Unpack(text.substr(0, text.find("!###!"))).tampered) << "none to match";
+
+    Store("save2", text);
+    EXPECT_TRUE(StoredGame().contexts.gameMetaState->saveGameInfo().Dirty);
+}
+
+TEST_F(Saves, HostileOnesNameThePlace) {
+    const auto problem = [](std::string_view text) -> std::string {
+        try {
+            SaveText::Unpack(text);
+        } catch (const std::exception& error) {
+            return error.what();
+        }
+        return "none";
+    };
+    const auto withComponent = [](std::string_view component) {
+        return R"({"Data":[[],[)" + std::string(component) + "]]}";
+    };
+    const struct {
+        std::string text, problem;
+    } cases[] = {
+        {"{}", "No data in savegame"},
+        {R"({"APV":348,"Data":[[]]})", "ClientTooOldForSaveGameException"},
+        {withComponent(R"({"$type":"System.Diagnostics.Process"})"),
+         "Data[1][0]: Unknown type System.Diagnostics.Process"},
+        {withComponent(R"({"$type":"Code.Features.PrestigeComponent"})"),
+         "Data[1]: Unknown type Code.Features.PrestigeComponent"},
+        {withComponent(R"({"$type":"Code.Features.Building","Data":9999})"),
+         "Data[1][0].Data: unknown number of an enumeration"},
+        {withComponent(R"({"$type":"Code.Features.TerrainData","Radius":2000000000})"),
+         "Data[1]: no game can have such a TerrainData"},
+        {withComponent(R"({"$type":"Code.Features.Position","Pos":{"x":NaN}})"),
+         "Data[1]: no game can have such a Position"},
+        {std::string(1000, '['), "line 1, column 129: nested too deeply"},
+    };
+    for (const auto& [text, expected] : cases) EXPECT_EQ(problem(text), expected) << text;
+
+    const std::string bomb = engine::ToBase64(engine::Gzip(std::string(size_t{65} << 20, '[')));
+    EXPECT_EQ(problem(bomb), "The text unpacks to more than is allowed");
+}
+
+TEST_F(Saves, AnotherGameTakesThePlaceOfTheRunningOneOnlyWhole) {
+    StoredGame game;
+    game.contexts.gameMetaState->ReplacePrestige(7);
+    game.Save();
+    const std::string save = Stored("save2");
+    game.contexts.gameMetaState->ReplacePrestige(8);
+    const std::string id = game.contexts.gameMetaState->saveGameRuntimeId().Id;
+    const int cells = game.Cells();
+
+    const auto load = [&](const std::string& text) {
+        game.contexts.gameEvents->CreateEntity()->AddLoadCustomGameEvent(text, "v1", engine::Clock::Main().Now(), {});
+    };
+    EXPECT_THROW(load("{}"), std::runtime_error);
+    EXPECT_EQ(game.contexts.gameMetaState->prestige().Value, 8) << "the running game stays";
+    for (GameEventsEntity* event : game.contexts.gameEvents->GetEntities()) {
+        game.contexts.gameEvents->DestroyEntity(event);
+    }
+
+    load(save);
+    EXPECT_EQ(game.contexts.gameMetaState->prestige().Value, 7);
+    EXPECT_EQ(game.Cells(), cells);
+    EXPECT_EQ(game.contexts.gameMetaState->saveGameInfo().VersionId, "v1");
+    EXPECT_EQ(game.contexts.gameMetaState->saveGameInfo().CloudSaveHistory.size(), 1u);
+    EXPECT_NE(game.contexts.gameMetaState->saveGameRuntimeId().Id, id);
+    game.Play(10);
+}
+
+TEST_F(Saves, AreTakenWhenTheyAreDue) {
+    StoredGame game;
+    GameEventsContext& events = *game.contexts.gameEvents;
+    const auto saves = [&] { return events.GetGroup(GameEventsMatcher::GameSavedEvent)->count(); };
+    const auto wait = [&](double seconds) {
+        game.Tick(seconds);
+        // The thread hands its text to the next frames.
+        for (int i = 0; i < 2000 && game.contexts.appState->freezeSimForSaving().Value > 0; ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            MainThreadDispatcher::Main().ProcessQueue();
+        }
+        for (int i = 0; i < 2000 && Stored("save2").empty(); ++i) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+            MainThreadDispatcher::Main().ProcessQueue();
+        }
+    };
+    engine::Clock::Main().Advance(40);
+    game.contexts.game->CreateEntity()->isPlayerOwned(true);
+    game.Tick(1);
+    EXPECT_EQ(game.contexts.appState->freezeSimForSaving().Value, 0) << "two seconds after a claim";
+    wait(1.5);
+    EXPECT_FALSE(Stored("save2").empty());
+    EXPECT_EQ(saves(), 1);
+}
+
+TEST_F(Saves, AreRefusedWhileSomebodyForbidsThem) {
+    StoredGame game;
+    for (const char* reason : {"Resetting", "CastleBuildEve"}) {
+        game.contexts.appState->CreateEntity()->AddSaveSuppressed(reason);
+    }
+    EXPECT_FALSE(game.Save());
+    game.contexts.gameEvents->isManualSaveRequestEvent(true);
+    const auto& answer = game.contexts.gameEvents->GetGroup(GameEventsMatcher::ManualSaveResultEvent)
+                             ->GetSingleEntity()
+                             ->manualSaveResultEvent();
+    EXPECT_FALSE(answer.Ok);
+    EXPECT_EQ(answer.Result, "Resetting, CastleBuildEve");
+    EXPECT_TRUE(Stored("save2").empty());
+
+    game.contexts.gameEvents->isManualSaveRequestEvent(false);
+    for (AppStateEntity* entity : game.contexts.appState->GetGroup(AppStateMatcher::SaveSuppressed)->GetEntities()) {
+        game.contexts.appState->DestroyEntity(entity);
+    }
+    game.contexts.gameEvents->isManualSaveRequestEvent(true);
+    EXPECT_TRUE(game.contexts.gameEvents->manualSaveRequestEventEntity()->hasGameSavedEvent());
+}
+
+TEST_F(Saves, AWipedGameStaysWiped) {
+    StoredGame game;
+    game.Save();
+    EXPECT_TRUE(SaveGameTools::HasSaveGame());
+    engine::Clock::Main().Advance(200);
+    game.Tick();  // begins a save on another thread
+    SaveGameTools::WipeSave(false);
+    for (int i = 0; i < 2000 && game.contexts.appState->freezeSimForSaving().Value > 0; ++i) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        MainThreadDispatcher::Main().ProcessQueue();
+    }
+    game.systems.reset();  // waits for the thread
+    MainThreadDispatcher::Main().ProcessQueue();
+    EXPECT_FALSE(SaveGameTools::HasSaveGame());
+    EXPECT_FALSE(engine::Preferences::Main().Has("save2_old"));
+    game.systems = SystemTree::Create(game.contexts, {.simulationOnly = true, .loadSaveEnabled = false});
+}
+
+TEST_F(Saves, WhatCannotBeWrittenIsTold) {
+    StoredGame game;
+    game.Save();
+    std::filesystem::remove_all(file.parent_path());
+    std::ofstream(file.parent_path()) << "no folder";
+    EXPECT_FALSE(game.Save());
+    std::filesystem::remove(file.parent_path());
+    EXPECT_TRUE(game.Save()) << "as soon as the device takes it again";
+}
+
+TEST_F(Saves, OneThatCouldNotBeLoadedIsNotStored) {
+    StoredGame game;
+    game.Save();
+    const std::string good = Stored("save2");
+    GameEntity* strayed = game.contexts.game->CreateEntity();
+    strayed->AddPosition({1e9f, 0, 0});
+    EXPECT_FALSE(game.Save());
+    EXPECT_EQ(Stored("save2"), good);
+    game.contexts.game->DestroyEntity(strayed);
+    EXPECT_TRUE(game.Save());
+}
+
+TEST_F(Saves, KeepTheFirstOneOfThisVersion) {
+    StoredGame game;
+    game.Save();
+    const std::string first = Stored("save2");
+    Store("bak_save3", "x");
+    SaveGameTools::BackupSave();
+    game.contexts.gameMetaState->ReplacePrestige(5);
+    game.Save();
+    SaveGameTools::BackupSave();
+    EXPECT_EQ(Stored("bak_save5"), first);
+    EXPECT_FALSE(engine::Preferences::Main().Has("bak_save3"));
+
+    const std::string id = SaveGameTools::GetDeviceId();
+    EXPECT_EQ(id.size(), 5u);
+    EXPECT_EQ(SaveGameTools::GetDeviceId(), id);
+    Store("SaveSystem.DeviceModel", "another");
+    EXPECT_NE(SaveGameTools::GetDeviceId(), id);
+}
+
+}  // namespace
+}  // namespace game

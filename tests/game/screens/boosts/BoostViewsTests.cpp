@@ -1,0 +1,86 @@
+#include "engine/ui/Label.h"
+#include "engine/ui/Selectable.h"
+#include "game/entities/ContextsExt.h"
+#include "game/rules/frame/GameClock.h"
+#include "game/rules/research/TechStateTools.h"
+#include "tests/engine/ui/InterfaceFixture.h"
+#include "tests/game/Realm.h"
+
+namespace game {
+namespace {
+
+using engine::Button;
+using engine::Label;
+using engine::SceneObject;
+using testing::HasSubstr;
+
+/// Views over the game that they show.
+class BoostViews : public engine::InterfaceFixture {
+protected:
+    void SetUp() override {
+        InterfaceFixture::SetUp();
+        realm = std::make_unique<Realm>();
+        contexts = &realm->contexts;
+        Contexts::SetSharedInstance({std::shared_ptr<void>(), contexts});
+        contexts->appState->isForceImmediateSystemExecution(true);
+    }
+    void TearDown() override {
+        InterfaceFixture::TearDown();
+        Contexts::SetSharedInstance(nullptr);
+        realm.reset();
+        EXPECT_THAT(errors, testing::IsEmpty());
+    }
+    void PlayFrames(int count) {
+        for (int i = 0; i < count; ++i) {
+            realm->PlayFrames(1);
+            engine::RunFrame();
+        }
+    }
+    void Click(SceneObject* object) {
+        object->Get<Button>()->OnSubmit();
+        PlayFrames(2);
+    }
+    static std::string TextOf(SceneObject* object, const char* path) { return Find<Label>(object, path)->Text(); }
+
+    std::unique_ptr<Realm> realm;
+    Contexts* contexts = nullptr;
+};
+
+TEST_F(BoostViews, AnEdictAsksRunsAndBlocksOthers) {
+    realm->Castle().ReplaceLevel(8);
+    realm->Shape({1, 0}, TerrainType::Grassland);
+    contexts->gameEvents->CreateEntity()->AddBuildEvent(BuildingType::Farm, {1, 0}, 5, true);
+    SceneObject* const row = Build("Test: Edict(ProductionBoostMid1)\n");
+    PlayFrames(3);
+    EXPECT_FALSE(row->IsActive()) << "nothing is selected";
+    contexts->input->ReplaceSelectedGridCell({1, 0});
+    PlayFrames(1);
+    ASSERT_TRUE(row->IsActive());
+    EXPECT_EQ(TextOf(row, "activate/Column/header"), "Production x2");
+    Click(row->Find("activate"));
+    EXPECT_TRUE(row->Find("activate/confirm")->IsActive());
+    EXPECT_FALSE(row->Find("activate/Column/active")->IsActive());
+    Click(row->Find("activate"));
+    EXPECT_TRUE(row->Find("activate/Column/active")->IsActive());
+    EXPECT_EQ(TextOf(row, "activate/Column/active/text"), "01h 59m");
+    contexts->input->ReplaceSelectedGridCell({0, 0});
+    PlayFrames(1);
+    EXPECT_FALSE(row->IsActive());
+}
+
+TEST_F(BoostViews, AFilmBoostTellsWhatAnotherBrings) {
+    SceneObject* const card = Build("Test: AdBoost(AdCartSpeedBoost1, cart, Name, Hint)\n");
+    PlayFrames(2);
+    EXPECT_EQ(TextOf(card, "activate/label"), "+4:00h");
+    EXPECT_TRUE(card->Find("resting")->IsActive());
+    for (int i = 0; i < 3; ++i) Click(card->Find("activate"));
+    EXPECT_EQ(TextOf(card, "activate/label"), "+0:00h");
+    EXPECT_FALSE(card->Find("activate")->Get<Button>()->IsInteractable());
+    realm->Play(200, 100);
+    for (int i = 0; i < 70; ++i) engine::RunFrame();
+    EXPECT_EQ(TextOf(card, "activate/label"), "+0:03h") << "the time alone changes it";
+    EXPECT_TRUE(card->Find("activate")->Get<Button>()->IsInteractable());
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,293 @@
+#include "engine/ui/Selectable.h"
+#include "engine/ui/Toggle.h"
+#include "game/entities/CellStateTools.h"
+#include "game/entities/ContextsExt.h"
+#include "game/lib/GridExt.h"
+#include "game/rules/building/DestroyBuilding.h"
+#include "game/rules/devtools/Kingdom.h"
+#include "game/rules/economy/EconomyUtils.h"
+#include "game/rules/villages/VillageTools.h"
+#include "game/screens/land/GlobalBuildListElement.h"
+#include "game/screens/land/LandRemoval.h"
+#include "game/widgets/UiController.h"
+#include "tests/engine/ui/InterfaceFixture.h"
+#include "tests/engine/ui/Misplaced.h"
+#include "tests/game/Realm.h"
+#include "tests/game/screens/Below.h"
+
+namespace game {
+namespace {
+
+using namespace engine;
+
+/// The panels of land over a kingdom that can pay for everything.
+class LandPanels : public InterfaceFixture {
+protected:
+    void SetUp() override {
+        InterfaceFixture::SetUp();
+        realm = std::make_unique<Realm>(1);
+        Contexts::SetSharedInstance({std::shared_ptr<void>(), &realm->contexts});
+        Kingdom::Found(realm->contexts, 30);
+        realm->Play(1);
+        realm->FillTheStores();
+        Template::Read("test.ui", "Test: Area + Canvas + AdjustCanvasToWideScreen + UiController\n  views: Area\n");
+        ui = Template::Instantiate("Test")->Get<UiController>();
+        Wait();
+    }
+    void TearDown() override {
+        InterfaceFixture::TearDown();
+        Contexts::SetSharedInstance(nullptr);
+        realm.reset();
+        EXPECT_THAT(errors, testing::ElementsAre());
+    }
+
+    /// Lists are made anew once a second.
+    void Wait() {
+        RunFrame(1.1);
+        realm->PlayFrames(4);
+        RunFrame();
+        RunFrame();
+    }
+    void Select(const GameEntity& cell) {
+        realm->contexts.input->ReplaceSelectedGridCell(GridEntityExt::GetCellPosition(cell));
+        Wait();
+    }
+    GameEntity& Find(const auto& fits) {
+        for (GameEntity* cell : realm->contexts.game->GetGroup(GameMatcher::Terrain)->GetEntities())
+            if (fits(*cell)) return *cell;
+        throw std::runtime_error("there is no such cell");
+    }
+    GameEntity& Owned(BuildingType type) {
+        return Find([type](const GameEntity& cell) {
+            return cell.isPlayerOwned() && GridEntityExt::GetBuildingType(&cell) == type;
+        });
+    }
+
+    SceneObject& Offers() { return *ui->GlobalBuildListView->Object().Find("body/content/list/content"); }
+    void ChooseCategory(int index) {
+        ui->GlobalBuildListView->Object().Find("body/content/categories")->Child(index)->Get<Toggle>()->SetOn(true);
+        Wait();
+    }
+    /// The button of a row; none when it cannot be pressed.
+    Button* Offered(int row) {
+        SceneObject* object = Offers().Child(row);
+        auto* build = object->IsActiveSelf() ? object->Find("build")->Get<Button>() : nullptr;
+        return build && build->Object().IsActive() && build->IsInteractable() ? build : nullptr;
+    }
+
+    /// Builds what is chosen in the list.
+    Button& BuildChosen() { return *Below(ui->GlobalBuildListView->Object(), "buildChosen")->Get<Button>(); }
+
+    std::unique_ptr<Realm> realm;
+    UiController* ui = nullptr;
+};
+
+TEST_F(LandPanels, WhatTheBuildListOffersIsBuiltAndPaidOnce) {
+    GameEntity& cell = Owned(BuildingType::Settlement);
+    Select(cell);
+    ui->ShowGlobalBuildListView();
+    int built = 0;
+    for (int category = 0; category < 4; ++category) {
+        ChooseCategory(category);
+        for (int i = 0; i < Offers().ChildCount(); ++i) {
+            if (!Offers().Child(i)->IsActiveSelf()) break;
+            Offers().Child(i)->Get<Toggle>()->SetOn(true);
+            RunFrame();
+            Button* build = Offered(i);
+            EXPECT_EQ(BuildChosen().IsInteractable(), build != nullptr);
+            if (!build) continue;
+            const BuildingType type = Offers().Child(i)->Get<GlobalBuildListElement>()->Type();
+            const ResourceList price = EconomyUtils::BuildCost(cell, type, 1, 1, realm->contexts).Copy();
+            build->OnSubmit();
+            build->OnSubmit();
+            realm->PlayFrames(1);
+            ASSERT_TRUE(cell.hasConstruction()) << ToString(type);
+            EXPECT_EQ(cell.construction().Type, type);
+            EXPECT_EQ(cell.construction().ResourcesNeeded.Sum(), price.Sum()) << ToString(type);
+            cell.RemoveConstruction();
+            ++built;
+            Wait();
+        }
+    }
+    EXPECT_GT(built, 3);
+}
+
+TEST_F(LandPanels, OnlyAnAnswerReplacesABuilding) {
+    const auto offered = [this](GameEntity& cell) -> Button* {
+        Select(cell);
+        ui->ShowGlobalBuildListView();
+        ChooseCategory(0);
+        for (int i = 0; i < Offers().ChildCount(); ++i)
+            if (Button* build = Offered(i)) return build;
+        return nullptr;
+    };
+    EXPECT_EQ(offered(Owned(BuildingType::Castle)), nullptr);
+
+    GameEntity& cell = Owned(BuildingType::Foodgatherer);
+    Button* build = offered(cell);
+    ASSERT_TRUE(build);
+    build->OnSubmit();
+    realm->PlayFrames(2);
+    ASSERT_EQ(ui->CurrentView(), ui->ReallyReplaceExistingBuildingView.Get());
+    EXPECT_EQ(cell.building().Data, BuildingType::Foodgatherer);
+    EXPECT_FALSE(cell.hasConstruction());
+    auto* yes = Below(ui->CurrentView()->Object(), "ok")->Get<Button>();
+    yes->OnSubmit();
+    realm->PlayFrames(1);
+    EXPECT_EQ(cell.building().Data, BuildingType::Settlement);
+    EXPECT_TRUE(cell.hasConstruction());
+}
+
+TEST_F(LandPanels, LandIsGivenBackWithTheLandBehindIt) {
+    const auto& land = *GameContextExt::GetTotalLandGroup(*realm->contexts.game);
+    const int before = land.count();
+    HexCoord edge = GridEntityExt::GetCastlePos(*realm->contexts.game);
+    for (const GameEntity* cell : land.GetEntities()) {
+        const HexCoord place = GridEntityExt::GetCellPosition(*cell);
+        if (place.x > edge.x) edge = place;
+    }
+    const HexCoord gate = edge + HexCoord::East, behind = gate + HexCoord::East;
+    for (const auto& [place, type] : {std::pair(gate, BuildingType::Settlement), {behind, BuildingType::Farm}}) {
+        realm->Shape(place, TerrainType::Grassland);
+        realm->contexts.gameEvents->CreateEntity()->AddBuildEvent(type, place, 1, false);
+    }
+    realm->PlayFrames(2);
+    ASSERT_EQ(land.count(), before + 2);
+
+    Select(realm->Cell(gate));
+    ui->ShowDestroyBuildingView();
+    Wait();
+    auto* yes = Below(ui->DestroyBuildingView->Object(), "left")->Get<Button>();
+    ASSERT_TRUE(yes->IsInteractable());
+    yes->OnSubmit();
+    yes->OnSubmit();
+    for (int i = 0; i < 4; ++i) Wait();
+    EXPECT_EQ(land.count(), before);
+    EXPECT_FALSE(realm->Cell(gate).isPlayerOwned() || realm->Cell(behind).isPlayerOwned());
+}
+
+TEST_F(LandPanels, NoOrderReachesATileThatWasLost) {
+    const auto& built = *realm->contexts.game->GetGroup(GameMatcher::Construction);
+    for (const auto* view : {"EmptyLandView", "GlobalBuildListView", "DestroyBuildingView"}) {
+        GameEntity& cell = Find([this](const GameEntity& land) {
+            return GridEntityExt::GetBuildingType(&land) == BuildingType::Farm && CanGiveBack(realm->contexts, land);
+        });
+        LandRemoval::OrderDestruction(realm->contexts, cell, false);
+        Select(cell);
+        ASSERT_TRUE(ui->ShowByName(view));
+        Wait();
+        const int before = GameContextExt::GetTotalLandAmount(*realm->contexts.game);
+        std::vector<Button*> buttons;
+        ui->CurrentView()->Object().ForEachInChildren<Button>([&](Button& button) {
+            if (button.IsInteractable()) buttons.push_back(&button);
+        });
+        EXPECT_GT(buttons.size(), 1) << view;
+        LandRemoval::OrderDestruction(realm->contexts, cell, false);
+        realm->PlayFrames(1);
+        for (Button* button : buttons) button->OnSubmit();
+        realm->PlayFrames(2);
+        EXPECT_FALSE(cell.isPlayerOwned()) << view;
+        EXPECT_EQ(built.count(), 0) << view;
+        EXPECT_EQ(GameContextExt::GetTotalLandAmount(*realm->contexts.game), before - 1);
+    }
+}
+
+TEST_F(LandPanels, TwoAnswersInOneFrameCountAsOne) {
+    GameEntity& cell = Find([this](const GameEntity& land) {
+        return GridEntityExt::GetBuildingType(&land) == BuildingType::Farm && CanGiveBack(realm->contexts, land);
+    });
+    const auto answerTwice = [this](UiViewBehaviour& view, std::string_view name) {
+        ASSERT_EQ(ui->CurrentView(), &view);
+        auto* yes = Below(view.Object(), name)->Get<Button>();
+        yes->OnSubmit();
+        yes->OnSubmit();
+        realm->PlayFrames(2);
+    };
+    Select(cell);
+    ui->ShowReallyReplaceExistingBuildingView(cell, BuildingType::Bakery);
+    answerTwice(*ui->ReallyReplaceExistingBuildingView, "ok");
+    ASSERT_TRUE(cell.isPlayerOwned() && cell.hasConstruction());
+    EXPECT_EQ(cell.construction().Type, BuildingType::Bakery);
+
+    cell.RemoveConstruction();
+    cell.ReplaceBuilding(BuildingType::Farm);
+    ui->ShowDestroyBuildingView();
+    Wait();
+    answerTwice(*ui->DestroyBuildingView, "left");
+    EXPECT_TRUE(cell.isPlayerOwned());
+    EXPECT_EQ(cell.building().Data, BuildingType::Settlement);
+}
+
+TEST_F(LandPanels, AVillageGoesForThePriceOfItsFreeTiles) {
+    GameEntity& center = Owned(BuildingType::Farm);
+    center.ReplaceBuilding(BuildingType::VillageCenter);
+    const HexCoord place = GridEntityExt::GetCellPosition(center);
+    GameEntity& free = Find([place](const GameEntity& land) {
+        return land.isPlayerOwned() && GridEntityExt::GetBuildingType(&land) != BuildingType::Castle &&
+               GridExt::DistanceToPoint(place, GridEntityExt::GetCellPosition(land)) == 1;
+    });
+    CellStateTools::AddCellStateFlags(free, CellStates::AffectedByVillage);
+    Select(center);
+    const double price = VillageTools::PriceToRepayVillage(realm->contexts, center)->Sum();
+    ASSERT_GT(price, 0);
+    ui->ShowDestroyBuildingView();
+    Wait();
+    const SceneObject& view = ui->DestroyBuildingView->Object();
+    EXPECT_FALSE(Below(view, "right")->IsActive());
+    Below(view, "left")->Get<Button>()->OnSubmit();
+    realm->PlayFrames(1);
+    EXPECT_EQ(center.building().Data, BuildingType::Settlement);
+    ASSERT_TRUE(free.hasConstruction()) << "the tile is paid for like a building";
+    EXPECT_EQ(free.construction().ResourcesNeeded.Sum(), price);
+}
+
+TEST_F(LandPanels, WhoHasPlentyMayClaimSeveralTiles) {
+    realm->Play(3);
+    Select(Find([](const GameEntity& cell) { return GridEntityExt::IsUnlockable(cell); }));
+    auto* several = Below(ui->ReallyClaimLandView->Object(), "several")->Get<Button>();
+    ASSERT_TRUE(several->Object().IsActive());
+    several->OnSubmit();
+    EXPECT_TRUE(ViewModelContextExt::IsMultiClaimActive(*realm->contexts.viewModel));
+}
+
+TEST_F(LandPanels, AClaimedShrineIsSeenBeforeItsPopup) {
+    for (GameEntity* cell : realm->contexts.game->GetGroup(GameMatcher::ClaimLandEffect)->GetEntities())
+        ui->ShowClaimLandEffectPopupView(*cell);
+    const SceneObject& popup = ui->ClaimLandEffectPopupView->Object();
+    for (int i = 0; i < 85; ++i) RunFrame(1.0 / 60);
+    EXPECT_EQ(popup.LocalScale().x, 0);
+    for (int i = 0; i < 10; ++i) RunFrame(1.0 / 60);
+    EXPECT_EQ(popup.LocalScale().x, 1);
+
+    auto* ok = Below(popup, "ok")->Get<Button>();
+    for (int left = realm->contexts.game->GetGroup(GameMatcher::ClaimLandEffect)->count(); left > 0; --left) {
+        EXPECT_EQ(ui->CurrentView(), ui->ClaimLandEffectPopupView.Get());
+        ok->OnSubmit();
+    }
+    EXPECT_EQ(ui->CurrentView(), nullptr);
+}
+
+TEST_F(LandPanels, FitIntoAnyWindow) {
+    const GameEntity& bare = Owned(BuildingType::Settlement);
+    const GameEntity& wild = Find([](const GameEntity& cell) { return GridEntityExt::IsUnlockable(cell); });
+    for (const auto& [width, height] : {std::pair(720, 1280), {1600, 900}, {480, 800}}) {
+        Window::Main().Resize(width, height);
+        const auto look = [&, size = std::to_string(width)] {
+            Wait();
+            for (int i = 0; i < 20; ++i) RunFrame(1.0 / 60);  // it rises
+            EXPECT_THAT(Misplaced(ui->CurrentView()->Object()), testing::ElementsAre()) << size;
+        };
+        Select(bare);
+        ui->ShowEmptyLandView();
+        look();
+        ui->ShowDestroyBuildingView();
+        look();
+        ui->ShowGlobalBuildListView();
+        look();
+        Select(wild);
+        look();
+    }
+}
+
+}  // namespace
+}  // namespace game

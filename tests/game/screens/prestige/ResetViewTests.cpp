@@ -1,0 +1,63 @@
+#include "game/entities/ViewModelContext.h"
+#include "game/rules/devtools/Kingdom.h"
+#include "game/widgets/UiViewBehaviour.h"
+#include "tests/engine/ui/InterfaceFixture.h"
+#include "tests/engine/ui/Misplaced.h"
+#include "tests/game/Realm.h"
+
+namespace game {
+namespace {
+
+/// The reset screen over a kingdom that may move on.
+class ResetView : public engine::InterfaceFixture {
+protected:
+    void SetUp() override {
+        InterfaceFixture::SetUp();
+        realm = std::make_unique<Realm>();
+        contexts = &realm->contexts;
+        Contexts::SetSharedInstance({std::shared_ptr<void>(), contexts});
+        Kingdom::Found(*contexts, 40);
+        contexts->gameMetaState->ReplacePrestige(1e9);
+        realm->Play(1);
+        contexts->viewModel->ReplaceLastSeenTotalResourcesCollectedInRun(ResourceList(), 0);
+        view = engine::Template::Instantiate("ResetGameUiView", canvas);
+        view->Get<UiViewBehaviour>()->OnPreShow();
+        view->SetActive(true);
+        view->Get<UiViewBehaviour>()->OnPostShow();
+    }
+    void TearDown() override {
+        InterfaceFixture::TearDown();
+        Contexts::SetSharedInstance(nullptr);
+        realm.reset();
+        EXPECT_THAT(errors, testing::IsEmpty());
+    }
+    int Resets() const { return contexts->gameEvents->GetGroup(GameEventsMatcher::ResetGameEvent)->count(); }
+
+    std::unique_ptr<Realm> realm;
+    Contexts* contexts = nullptr;
+    engine::SceneObject* view = nullptr;
+};
+
+TEST_F(ResetView, TheSecondPressDecides) {
+    contexts->gameMetaState->ReplaceMapCampaignNext(2);
+    Play("wait 0.1\ntap reset\nwait 0.1\ntap cancel\nwait 0.1");
+    EXPECT_EQ(contexts->gameMetaState->mapCampaignNext().Data, 0) << "the map of this run";
+
+    contexts->gameMetaState->ReplaceMapCampaignNext(1);
+    Play("wait 0.1\ntap reset\nwait 0.1\ntap reset\nwait 0.3\ntap cancel\nwait 0.1\ntap reset\nwait 0.1\ntap reset\nwait 2");
+    EXPECT_EQ(contexts->gameMetaState->mapCampaignNext().Data, 1);
+    EXPECT_EQ(Resets(), 1);
+}
+
+TEST_F(ResetView, TheQuestionFitsIntoAnyWindow) {
+    contexts->gameMetaState->ReplaceMapCampaignNext(1);
+    const std::pair<int, int> sizes[] = {{720, 1280}, {1600, 900}, {480, 800}};
+    for (const auto& [width, height] : sizes) {
+        engine::Window::Main().Resize(width, height);
+        for (int i = 0; i < 4; ++i) engine::RunFrame();
+        EXPECT_THAT(engine::Misplaced(*view), testing::IsEmpty()) << width << "x" << height;
+    }
+}
+
+}  // namespace
+}  // namespace game
