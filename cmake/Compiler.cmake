@@ -61,7 +61,7 @@ endfunction()
 # Component classes make themselves known to templates, and nobody else names some of them. So programs take the whole of
 # the layers that have such classes.
 function(keep_registered_classes target)
-    set_target_properties(${target} PROPERTIES LINK_LIBRARY_OVERRIDE "WHOLE_ARCHIVE,engine,game")
+    set_target_properties(${target} PROPERTIES LINK_LIBRARY_OVERRIDE "WHOLE_ARCHIVE,engine,rules,screens")
 endfunction()
 
 # A static library from all sources below the given folders.

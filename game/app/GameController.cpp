@@ -23,6 +23,7 @@
 #include "game/lib/AppVersion.h"
 #include "game/lib/Logger.h"
 #include "game/lib/MainThreadDispatcher.h"
+#include "game/lib/Notices.h"
 #include "game/lib/Text.h"
 #include "game/rules/building/BuildingPrices.h"
 #include "game/rules/devtools/Kingdom.h"
@@ -32,7 +33,6 @@
 #include "game/saves/BootFlags.h"
 #include "game/saves/GameSaveSystem.h"
 #include "game/saves/SaveGameTools.h"
-#include "game/widgets/Toast.h"
 #include "game/widgets/UiController.h"
 
 namespace game {
@@ -141,7 +141,7 @@ void GameController::OnFrame() {
 bool GameController::SaveNow() {
     if (!GameSaveSystem::Save(*contexts_, GameSaveSystem::On::ThisThread)) return false;
     lastSaveTime_ = engine::Clock::Main().Time();
-    Toast::Show(T("Notification/GameSaved"));
+    Notices::Tell(T("Notification/GameSaved"));
     return true;
 }
 

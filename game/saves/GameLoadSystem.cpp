@@ -13,6 +13,7 @@
 #include "game/entities/ResourceCollectorsContext.h"
 #include "game/lib/Guid.h"
 #include "game/lib/Logger.h"
+#include "game/lib/Notices.h"
 #include "game/lib/Text.h"
 #include "game/rules/building/ContentUnlockTools.h"
 #include "game/rules/frame/FreezableFeature.h"
@@ -27,7 +28,6 @@
 #include "game/saves/SaveGame.h"
 #include "game/saves/SavePreloader.h"
 #include "game/saves/SaveUpgrades.h"
-#include "game/widgets/Toast.h"
 
 namespace game {
 namespace {
@@ -141,7 +141,7 @@ void GameLoadSystem::LoadStored() {
 
     Logger::Error("The newest save is damaged, the one before it was loaded: " + read.damage);
     SaveGameTools::PutAsideNewest();
-    Toast::Show(T("Notification/SaveDamaged"), "warning");
+    Notices::Tell(T("Notification/SaveDamaged"), "warning");
 }
 
 void GameLoadSystem::LoadRequested(const LoadCustomGameEvent& event) {
@@ -189,6 +189,7 @@ void GameLoadSystem::Reload(Contexts& contexts, SaveGame& save) {
     EnsureTerrain(contexts);
     UnlockWhatTheCastleBrings(contexts);
     TellTime(contexts, save);
+    contexts.appState->ReplaceSolverStats(save.LastUsedLpScale);
     EnsureRuntimeSaveId(contexts);
     ContentVersionManager::SwitchToLatestUncriticalContentVersion(contexts);
 

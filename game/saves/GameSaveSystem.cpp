@@ -15,14 +15,15 @@
 #include "game/lib/AppVersion.h"
 #include "game/lib/Logger.h"
 #include "game/lib/MainThreadDispatcher.h"
+#include "game/lib/Notices.h"
 #include "game/lib/Text.h"
 #include "game/rules/boosts/BoostIds.h"
 #include "game/rules/frame/IdleTimeCalculator.h"
 #include "game/rules/frame/System.h"
+#include "game/rules/prestige/GameReset.h"
 #include "game/rules/stash/TransactionTools.h"
 #include "game/saves/SaveGame.h"
 #include "game/saves/SaveGameTools.h"
-#include "game/widgets/Toast.h"
 
 namespace game {
 namespace {
@@ -64,7 +65,7 @@ bool IsForbidden(Contexts& contexts) {
 
 bool Fail(const std::string& problem) {
     Logger::Error("The game could not be saved: " + problem);
-    Toast::Show(T("Notification/NotSaved"), "warning");
+    Notices::Tell(T("Notification/NotSaved"), "warning");
     SaveFailed().Raise();
     return false;
 }
@@ -215,6 +216,9 @@ void GameSaveSystem::Subscribe() {
         events.GetGroup(GameEventsMatcher::ManualSaveRequestEvent)->OnEntityAdded.Subscribe([this](auto&&...) {
             Save(contexts_, On::ThisThread);
         }));
+    listening_.push_back(GameReset::Finished.Subscribe([this](Contexts& contexts) {
+        if (&contexts == &contexts_) Save(contexts_, On::ThisThread);
+    }));
     // What could not be saved is due again.
     listening_.push_back(SaveFailed().Subscribe([this] { nextSave_ = Now(); }));
 }

@@ -13,7 +13,6 @@
 #include "game/rules/building/GameRules.h"
 #include "game/rules/governors/GovernorViewContextExt.h"
 #include "game/rules/quests/CreateNewQuestsSystem.h"
-#include "game/screens/start/CrashUiView.h"
 #include "game/widgets/UiScreenActiveConditionSystem.h"
 #include "game/widgets/ViewInterfaces.h"
 
@@ -253,7 +252,7 @@ void UiController::ShowFastForwardResultView() {
 }
 
 void UiController::ShowCrashUiView(const std::string& message) {
-    if (auto* view = dynamic_cast<game::CrashUiView*>(CrashUiView.Get())) view->SetText(message);
+    if (auto* view = dynamic_cast<ShowsMessage*>(CrashUiView.Get())) view->SetText(message);
     ShowUnlessCurrent(CrashUiView);
 }
 

@@ -1,4 +1,6 @@
 #pragma once
+#include <string>
+
 #include "game/lib/Enums.h"
 
 // What UiController and the base of the views ask of classes that live elsewhere. A class derives from its interface
@@ -53,6 +55,15 @@ public:
 
 protected:
     ~ShowsFastForwardResult() = default;
+};
+
+/// CrashUiView
+class ShowsMessage {
+public:
+    virtual void SetText(const std::string& message) = 0;
+
+protected:
+    ~ShowsMessage() = default;
 };
 
 /// SettingsView

@@ -6,7 +6,9 @@
 namespace {
 
 // Each uses those before it.
-constexpr std::string_view kLayers[] = {"engine/", "game/lib/", "game/entities/", "game/content/", "game/"};
+constexpr std::string_view kLayers[] = {
+    "engine/",        "game/lib/",     "game/entities/", "game/content/", "game/rules/", "game/saves/", "game/uplink/",
+    "game/services/", "game/widgets/", "game/map/",      "game/screens/", "game/app/",   "game/"};
 
 /// The number of layers for a file that belongs to none.
 size_t LayerOf(std::string_view file) {

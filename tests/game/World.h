@@ -20,7 +20,8 @@
 
 namespace game {
 
-/// A whole game on a map of the campaign, with the game's own content and all of its systems but nothing to see.
+/// A whole game on a map of the campaign, with the game's own content and all systems that the program has, but nothing to
+/// see.
 class World {
 public:
     explicit World(int mapId = 0) {

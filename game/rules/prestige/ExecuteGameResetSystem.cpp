@@ -24,7 +24,6 @@
 #include "game/rules/prestige/RunPrestige.h"
 #include "game/rules/quests/CreateNewQuestsSystem.h"
 #include "game/rules/research/TechStateTools.h"
-#include "game/saves/GameSaveSystem.h"
 
 namespace game {
 
@@ -122,7 +121,7 @@ private:
             TechStateTools::ProcessAllUnlocks(contexts_);
             Record();
         }
-        GameSaveSystem::Save(contexts_, GameSaveSystem::On::ThisThread);
+        GameReset::Finished.Raise(contexts_);
         if (oldVersion < kFirstVersionWithOtherRules &&
             BalanceTools::Data().DataVersion >= kFirstVersionWithOtherRules) {
             engine::Scenes::Load(0);

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/base/Event.h"
 
 namespace game {
 
@@ -9,6 +10,8 @@ namespace GameReset {
 
 /// Carried out in the next frame. Answers false, and changes nothing, when the map cannot be played.
 bool Begin(Contexts& contexts);
+/// The next run stands: time to save.
+inline engine::Event<Contexts&> Finished;
 
 }  // namespace GameReset
 }  // namespace game

@@ -15,7 +15,6 @@
 #include "game/rules/frame/FreezableFeature.h"
 #include "game/rules/timeaway/Slices.h"
 #include "game/rules/villages/NeutralVillageQuestTools.h"
-#include "game/screens/timeaway/TimeAwaySign.h"
 
 namespace game {
 namespace {
@@ -102,7 +101,7 @@ double FastForward::Perform(const TimeLeapEvent& leap) {
     double slice = Slices::First(contexts_, left, start_);
     // The game may have played beyond the trusted time: then there is nothing to solve.
     if (slice > 0) {
-        TimeAwaySign::ShowIfItTakesLong(0);
+        Progressed.Raise(0);
         if (!Solve(slice)) {
             Logger::Error("ComputeFastforward: No Transport Commitment");
             return left;
@@ -121,7 +120,7 @@ double FastForward::Perform(const TimeLeapEvent& leap) {
         const double next = left > 1 ? Slices::Next(contexts_, left, start_) : 0;
         if (next < 1) break;
 
-        TimeAwaySign::ShowIfItTakesLong(passed / leap.LeapTimeSeconds);
+        Progressed.Raise(passed / leap.LeapTimeSeconds);
         const LentStocks lent(*this);
         StopFinishedQuests(passed);
         if (!Solve(next)) {

@@ -1,4 +1,5 @@
 #pragma once
+#include "engine/base/Event.h"
 #include "game/entities/GameEventsContext.h"
 
 namespace game {
@@ -16,6 +17,8 @@ public:
 
     /// Answers the seconds at the end for which the economy could not be solved. They are not credited.
     double Perform(const TimeLeapEvent& leap);
+    /// Told now and then in the frame that does the work: the share that is done.
+    static inline engine::Event<double> Progressed;
 
 private:
     struct Building {

@@ -12,6 +12,7 @@
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/lib/Notices.h"
 #include "game/lib/NumberExt.h"
 #include "game/lib/Text.h"
 #include "game/lib/TimeSpanExt.h"
@@ -23,7 +24,6 @@
 #include "game/screens/prestige/MapCampaignViews.h"
 #include "game/screens/prestige/PrestigeTierViews.h"
 #include "game/widgets/Res.h"
-#include "game/widgets/Toast.h"
 #include "game/widgets/UiController.h"
 
 namespace game {
@@ -179,7 +179,7 @@ private:
         MaybeSaveBeforeReset(Contexts::sharedInstance());
         co_await engine::RealSeconds(1);
         for (int i = 0; i < 6; ++i) co_await engine::NextFrame();
-        if (!GameReset::Begin(Contexts::sharedInstance())) Toast::Show(T("ResetScreen/Failed"));
+        if (!GameReset::Begin(Contexts::sharedInstance())) Notices::Tell(T("ResetScreen/Failed"));
         Hide();
     }
 

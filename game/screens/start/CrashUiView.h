@@ -2,15 +2,16 @@
 #include <string>
 
 #include "game/widgets/UiViewBehaviour.h"
+#include "game/widgets/ViewInterfaces.h"
 
 namespace game {
 
 /// Covers a game that an exception has stopped. Its button starts the game again from the first scene.
-class CrashUiView final : public UiViewBehaviour {
+class CrashUiView final : public UiViewBehaviour, public ShowsMessage {
 public:
     void OnCreated() override;
     bool OnBackButtonPressed() override { return false; }
-    void SetText(const std::string& message) { text->SetText(message); }
+    void SetText(const std::string& message) override { text->SetText(message); }
 
 private:
     Ref<Label> text{this, "text"};

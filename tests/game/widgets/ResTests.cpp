@@ -4,7 +4,9 @@
 #include "engine/paint/Atlas.h"
 #include "engine/ui/Interface.h"
 #include "game/lib/EnumNames.h"
+#include "game/widgets/ProducedResourceText.h"
 #include "game/widgets/Res.h"
+#include "tests/game/World.h"
 
 namespace game {
 namespace {
@@ -37,6 +39,13 @@ TEST(ResTests, EverythingThatIsShownHasAPicture) {
          {Res::GetCartSprite(), Res::GetPlusIconSprite(), Res::GetProductionSprite(), Res::GetRefinementSprite(),
           std::string("premium"), std::string("prestige"), std::string("land")})
         EXPECT_TRUE(engine::Interface::Atlas().HasPicture(sprite)) << sprite;
+}
+
+TEST(ResTests, TextsShowTheFirstProductThatCounts) {
+    using enum ResourceType;
+    EXPECT_EQ(EconomyUtils::GetProducedResourceRichText({{Wine, 0.005}, {Fish, 2}}), Res::ResTypeToRichText(Fish));
+    EXPECT_EQ(EconomyUtils::GetProducedResourceRichText({{Wine, 0.01}}), "");
+    EXPECT_EQ(EconomyUtils::GetProducedResourceRichText(World().Castle()), "");
 }
 
 }  // namespace

@@ -16,7 +16,6 @@
 #include "game/rules/building/CellRules.h"
 #include "game/rules/economy/solver/EconomyWorker.h"
 #include "game/rules/frame/System.h"
-#include "game/saves/SaveGame.h"
 
 namespace game {
 namespace {
@@ -29,11 +28,9 @@ constexpr double kWaitSeconds = 0.1;
 
 RecomputeOptimalEconomyOrchestratorSystem::RecomputeOptimalEconomyOrchestratorSystem(Contexts& contexts)
     : contexts_(contexts),
-      loading_(contexts.gameEvents->GetGroup(GameEventsMatcher::GameLoadedEvent)
-                   ->OnEntityAdded.Subscribe([this](GameEventsEntity& event, auto&&...) {
-                       contexts_.appState->ReplaceSolverStats(event.gameLoadedEvent().Data->LastUsedLpScale);
-                       isInitialSchedule_ = true;
-                   })) {}
+      loading_(contexts.gameEvents->GetGroup(GameEventsMatcher::GameLoadedEvent)->Listen(GroupEvent::Added, [this] {
+          isInitialSchedule_ = true;
+      })) {}
 
 RecomputeOptimalEconomyOrchestratorSystem::~RecomputeOptimalEconomyOrchestratorSystem() = default;
 

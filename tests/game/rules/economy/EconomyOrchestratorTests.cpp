@@ -6,7 +6,6 @@
 #include "game/rules/economy/network/EconomyResult.h"
 #include "game/rules/economy/solver/StateCopySyncer.h"
 #include "game/rules/villages/VillageTools.h"
-#include "game/saves/SaveGame.h"
 #include "tests/game/Realm.h"
 #include "tests/game/rules/economy/Kingdom.h"
 
@@ -102,10 +101,8 @@ TEST(EconomyOrchestratorTests, TheSolverBeginsWithTheScaleOfTheSave) {
     Realm realm;
     BuildRandomKingdom(realm, 10, 3);
     for (const auto& [saved, used] : {std::pair{3.0f, 3.0f}, {0.5f, 1.0f}, {INFINITY, 1.0f}, {1e9f, 100.0f}}) {
-        auto save = std::make_shared<SaveGame>();
-        save->LastUsedLpScale = saved;
-        GameEventsEntity* loaded = realm.contexts.gameEvents->CreateEntity();
-        loaded->AddGameLoadedEvent(save);
+        realm.contexts.appState->ReplaceSolverStats(saved);
+        realm.contexts.gameEvents->CreateEntity()->AddGameLoadedEvent(nullptr);
         realm.contexts.resourceCollectors->isResourceCollectionScheduleDirty(true);
         realm.PlayFrames(3);
         EXPECT_EQ(realm.contexts.appState->solverStats().LastUsedSolverScale, used) << saved;

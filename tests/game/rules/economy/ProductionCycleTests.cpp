@@ -1,8 +1,6 @@
 #include "game/entities/CellStateTools.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/rules/economy/EconomyUtils.h"
-#include "game/widgets/ProducedResourceText.h"
-#include "game/widgets/Res.h"
 #include "tests/game/Realm.h"
 
 namespace game {
@@ -107,13 +105,6 @@ TEST_F(ProductionCycle, AFullStoreStandsStillUntilThereIsRoom) {
     realm.PlayFrames(2);
     EXPECT_FALSE(Has(CellStates::OutputStorageFull)) << "a larger store has room again";
     EXPECT_TRUE(cell.isWaiting());
-}
-
-TEST_F(ProductionCycle, TextsShowTheFirstProductThatCounts) {
-    using enum ResourceType;
-    EXPECT_EQ(EconomyUtils::GetProducedResourceRichText({{Wine, 0.005}, {Fish, 2}}), Res::ResTypeToRichText(Fish));
-    EXPECT_EQ(EconomyUtils::GetProducedResourceRichText({{Wine, 0.01}}), "");
-    EXPECT_EQ(EconomyUtils::GetProducedResourceRichText(realm.Castle()), "");
 }
 
 TEST_F(ProductionCycle, PrestigeCountsWhatReachesTheStores) {

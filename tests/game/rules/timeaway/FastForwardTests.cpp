@@ -42,6 +42,8 @@ TEST(FastForwardTests, SlicesEndWithBoostsAndTheLastQuarterOfAnHourStandsForItse
     }
 }
 
+void Collect(GameEventsContext& events) { events.fastforwardResultEventEntity()->isApplyFastforwardResultEvent(true); }
+
 class TimeAway : public testing::Test {
 protected:
     void Leap(double seconds) { realm.contexts.gameEvents->CreateEntity()->AddTimeLeapEvent(seconds, false, {}); }
@@ -75,6 +77,7 @@ TEST_F(TimeAway, OnlyGainsOfStoresAreDoubledAndNoStockFallsBelowNothing) {
          {other, {{ResourceType::Wood, 80}, {ResourceType::Food, -30}, {ResourceType::Fruit, -30}}},
          {{1000, 1000}, {{ResourceType::Wood, 1}}}},
         10, true, false);
+    Collect(events);
     realm.PlayFrames(2);
     EXPECT_FALSE(events.hasFastforwardResultEvent());
     EXPECT_EQ(realm.Stock()[ResourceType::Wood], wood + 1000);
@@ -154,7 +157,9 @@ void ExpectTheSameFromBeingAway(float seconds, int tiles) {
     const ResourceList played = gainFrom([&] { realm.Play(seconds); });
     const ResourceList away = gainFrom([&] {
         realm.contexts.gameEvents->CreateEntity()->AddTimeLeapEvent(seconds, false, {});
-        realm.PlayFrames(3);
+        realm.PlayFrames(1);
+        Collect(*realm.contexts.gameEvents);
+        realm.PlayFrames(2);
     });
     for (const ResourceType type : {ResourceType::Food, ResourceType::Wood, ResourceType::Science}) {
         EXPECT_GT(played[type], 0) << NameOf(type);

@@ -1,0 +1,21 @@
+#pragma once
+#include <deque>
+#include <string>
+#include <string_view>
+
+namespace game {
+
+/// Short lines for the player, which any part of the game may leave here; Toast shows them. Main thread only.
+namespace Notices {
+
+struct Notice {
+    std::string text, sprite;
+};
+
+/// What is told before the interface stands waits until the player can see it. The sprite stands before the text.
+void Tell(std::string text, std::string_view sprite = "check");
+/// The first one may be shown already.
+std::deque<Notice>& Waiting();
+
+}  // namespace Notices
+}  // namespace game
