@@ -94,6 +94,7 @@ void Open(const Options& options, const Application::Game& game) {
         if (!options.headless) Audio::Open();
     }
     Preferences::Main().Open(Files::DataFolder() / "preferences");
+    Preferences::Secrets().Open(Files::DataFolder() / "secrets");
     Window::Main().Open({.title = game.title,
                          .width = options.width,
                          .height = options.height,

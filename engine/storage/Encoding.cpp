@@ -65,6 +65,21 @@ std::array<uint8_t, 20> Sha1(std::string_view bytes) {
     return digest;
 }
 
+std::string Sha256(std::string_view bytes) {
+    std::string digest(SHA256_DIGEST_LENGTH, '\0');
+    SHA256(reinterpret_cast<const uint8_t*>(bytes.data()), bytes.size(), reinterpret_cast<uint8_t*>(digest.data()));
+    return digest;
+}
+
+std::string ToHexadecimal(std::string_view bytes) {
+    std::string digits;
+    for (const char byte : bytes) {
+        digits += "0123456789abcdef"[static_cast<uint8_t>(byte) >> 4];
+        digits += "0123456789abcdef"[static_cast<uint8_t>(byte) & 15];
+    }
+    return digits;
+}
+
 std::string Gzip(std::string_view bytes, int level) {
     z_stream stream{};
     if (deflateInit2(&stream, level, Z_DEFLATED, kGzipForm, 8, Z_DEFAULT_STRATEGY) != Z_OK) throw std::bad_alloc();

@@ -13,6 +13,10 @@ std::string ToBase64(std::string_view bytes);
 std::optional<std::string> FromBase64(std::string_view text);
 
 std::array<uint8_t, 20> Sha1(std::string_view bytes);
+/// 32 bytes.
+std::string Sha256(std::string_view bytes);
+/// Two lower-case digits for each byte.
+std::string ToHexadecimal(std::string_view bytes);
 
 std::string Gzip(std::string_view bytes, int level = 6);
 

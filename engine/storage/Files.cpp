@@ -19,7 +19,8 @@ constexpr const char* kUnfinished = ".new";
 /// An open file that is closed at the end of the block.
 class Descriptor {
 public:
-    Descriptor(const fs::path& file, int flags) : number_(open(file.c_str(), flags | O_CLOEXEC, 0666)) {}
+    Descriptor(const fs::path& file, int flags, mode_t mode = 0666)
+        : number_(open(file.c_str(), flags | O_CLOEXEC, mode)) {}
     Descriptor(const Descriptor&) = delete;
     Descriptor& operator=(const Descriptor&) = delete;
     ~Descriptor() {
@@ -41,8 +42,8 @@ bool WriteAll(int descriptor, std::string_view bytes) {
     return true;
 }
 
-bool WriteAndSync(const fs::path& file, std::string_view bytes) {
-    const Descriptor target(file, O_WRONLY | O_CREAT | O_TRUNC);
+bool WriteAndSync(const fs::path& file, std::string_view bytes, Files::Readers readers) {
+    const Descriptor target(file, O_WRONLY | O_CREAT | O_TRUNC, readers == Files::Readers::All ? 0666 : 0600);
     return target.Number() >= 0 && WriteAll(target.Number(), bytes) && fsync(target.Number()) == 0;
 }
 
@@ -103,13 +104,13 @@ std::optional<std::string> Files::Read(const fs::path& file) {
 
 bool Files::Write(const fs::path& file, std::string_view bytes) { return WriteKeepingOld(file, bytes, {}); }
 
-bool Files::WriteKeepingOld(const fs::path& file, std::string_view bytes, const fs::path& old) {
+bool Files::WriteKeepingOld(const fs::path& file, std::string_view bytes, const fs::path& old, Readers readers) {
     std::error_code error;
     if (file.has_parent_path()) fs::create_directories(file.parent_path(), error);
     static std::atomic<int> number = 0;
     const std::string ending = "." + std::to_string(getpid()) + "-" + std::to_string(++number) + kUnfinished;
     const fs::path fresh = Beside(file, ending.c_str());
-    bool done = WriteAndSync(fresh, bytes);
+    bool done = WriteAndSync(fresh, bytes, readers);
     if (done && !old.empty()) {
         fs::remove(old, error);
         fs::create_hard_link(file, old, error);  // fails for the first file, which has no older one

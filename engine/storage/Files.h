@@ -16,8 +16,10 @@ std::optional<std::string> Read(const std::filesystem::path& file);
 /// Writes beside the old file, syncs and renames over it: whatever happens, the file is whole, the old or the new one.
 /// Missing folders are made. A failure is logged. Any number of threads and processes may write one file.
 bool Write(const std::filesystem::path& file, std::string_view bytes);
+enum class Readers { All, OwnerAlone };
 /// Like Write, and the file as it was before goes on under the other name.
-bool WriteKeepingOld(const std::filesystem::path& file, std::string_view bytes, const std::filesystem::path& old);
+bool WriteKeepingOld(const std::filesystem::path& file, std::string_view bytes, const std::filesystem::path& old,
+                     Readers readers = Readers::All);
 /// Answers whether there was such a file and it is gone.
 bool Delete(const std::filesystem::path& file);
 /// Deletes what writes that a crash cut short have left in a folder and below. Nobody may be writing there.

@@ -122,6 +122,11 @@ Preferences& Preferences::Main() {
     return preferences;
 }
 
+Preferences& Preferences::Secrets() {
+    static Preferences secrets(Files::Readers::OwnerAlone);
+    return secrets;
+}
+
 void Preferences::Open(std::filesystem::path file) {
     file_ = std::move(file);
     values_.clear();
@@ -199,7 +204,7 @@ bool Preferences::Save() {
     if (!changed_) return true;
     // Only a whole file may take the place of the one before it.
     const auto old = isFileWhole_ ? Beside(file_, ".old") : std::filesystem::path();
-    changed_ = !Files::WriteKeepingOld(file_, Written(values_), old);
+    changed_ = !Files::WriteKeepingOld(file_, Written(values_), old, readers_);
     isFileWhole_ |= !changed_;
     return !changed_;
 }

@@ -5,6 +5,8 @@
 #include <string_view>
 #include <variant>
 
+#include "engine/storage/Files.h"
+
 namespace engine {
 
 /// Key-value pairs that outlast the program. A change, a removal too, lives in memory until Save; a crash before that
@@ -13,6 +15,10 @@ namespace engine {
 class Preferences {
 public:
     static Preferences& Main();
+    /// What nobody but the player may read: keys and passwords. A file of its own, which only its owner can open.
+    static Preferences& Secrets();
+
+    explicit Preferences(Files::Readers readers = Files::Readers::All) : readers_(readers) {}
 
     /// Reads the file; when there is none, and none from before, the preferences start empty. A missing or damaged one
     /// is reported and replaced by the state that was saved before it, and the damaged one is kept as FILE.damaged.
@@ -39,6 +45,7 @@ private:
     void Set(std::string_view key, Value value);
     void ReportDamage(bool isThere, bool isStateBeforeKnown) const;
 
+    Files::Readers readers_;
     std::filesystem::path file_;
     Values values_;
     bool changed_ = false, isFileWhole_ = false;

@@ -20,6 +20,18 @@ protected:
     }
 };
 
+TEST_F(PreferencesTests, SecretsAreForTheirOwnerAlone) {
+    Preferences& secrets = Preferences::Secrets();
+    secrets.Open(file);
+    for (const int value : {1, 2}) {
+        secrets.SetInt("key", value);
+        ASSERT_TRUE(secrets.Save());
+    }
+    for (const char* ending : {"", ".old"}) {
+        EXPECT_EQ(std::filesystem::status(file.string() + ending).permissions(), std::filesystem::perms(0600));
+    }
+}
+
 TEST_F(PreferencesTests, OnlyWhatWasSavedOutlastsTheProgram) {
     Preferences preferences = Opened();
     preferences.SetInt("int", -5);
