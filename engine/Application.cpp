@@ -76,11 +76,16 @@ void ChooseDataFolder(const Options& options, const std::string& name) {
     }  // else the game begins anew, in a temporary folder
 }
 
+void SavePreferences() {
+    Preferences::Main().Save();
+    Preferences::Secrets().Save();
+}
+
 /// The scenes stay as they are: what they show can no longer be put away.
 void EndWithoutDisplay() {
     Log::Warning("The display is gone; the game ends");
     if (!Scenes::IsQuitting()) Scenes::TellQuit();
-    Preferences::Main().Save();
+    SavePreferences();
     std::_Exit(Log::ExceptionCount() > 0 ? 1 : 0);
 }
 
@@ -191,7 +196,7 @@ int Application::Run(int argumentCount, char** arguments, const Game& game) {
     if (!options.screenshot.empty()) Guarded("the screenshot", [&] { SavePicture(options.screenshot); });
     Scenes::TellQuit();
     Scenes::UnloadAll();
-    Preferences::Main().Save();
+    SavePreferences();
     const int result = Log::ExceptionCount() > 0 ? 1 : 0;
     if (Workers::End(std::chrono::seconds(5))) return result;
     // A thread that does not stop would find the program taken apart.

@@ -184,9 +184,19 @@ struct SaveSlotResponseData : ResponseData {
     void Describe(Schema& d);
 };
 
+/// Why a request has no answer; without a message there is no error.
+struct RequestError {
+    std::string message;  // may hold what the backend sent, and so secrets
+    std::string summary;  // the same for logs, reports and analytics
+
+    explicit operator bool() const { return !message.empty(); }
+    /// Nobody waits for the answer any more.
+    static RequestError Discarded() { return {"Discarded.", "Discarded."}; }
+    bool IsDiscarded() const { return message == "Discarded."; }
+};
+
 struct Request {
-    /// An error with an empty text is none.
-    using Callback = std::function<void(const Request& request, const std::string& error)>;
+    using Callback = std::function<void(const Request& request, const RequestError& error)>;
 
     RequestType Type{};
     int Id = 0;  // from 1 on with every start of the game, over all bundles

@@ -1,0 +1,394 @@
+#include "game/uplink/AwsUplink.h"
+
+#include <cmath>
+
+#include "engine/storage/Preferences.h"
+#include "game/lib/Logger.h"
+#include "game/lib/Text.h"
+#include "game/uplink/AccountHandler.h"
+#include "game/uplink/BackendChoice.h"
+#include "game/uplink/Secret.h"
+#include "game/uplink/UplinkKeys.h"
+
+namespace game {
+namespace {
+
+using InitState = AwsUplink::InitState;
+
+constexpr float kCheckInterval = 0.5f, kBetweenGetIds = 10, kLongestInvoke = 140, kLongestAction = 300;
+constexpr float kAuthCooldown = 5;
+constexpr int kAuthErrorsBeforeRelogin = 3;
+constexpr double kIdentityHolds = 1.5 * 24 * 3600;
+constexpr double kLargestSkew = 15 * 60;
+
+constexpr const char* kStateNames[] = {"Uninitialized",   "Error",     "ErrorCredentialsExpired",
+                                       "GettingIdQueued", "GettingId", "NeedSync",
+                                       "Syncing",         "Ready"};
+
+float Now() { return engine::Clock::Main().Time(); }
+engine::Preferences& Secrets() { return engine::Preferences::Secrets(); }
+
+/// What comes behind the region, so far as it helps to find it in a log.
+std::string Short(const std::string& id) {
+    const size_t colon = id.find(':');
+    return colon == std::string::npos ? id : id.substr(colon + 1, 10);
+}
+
+std::string WithoutRegion(const std::string& id) {
+    const std::string region = std::string(Identity::kRegion) + ':';
+    return id.starts_with(region) ? id.substr(region.size()) : id;
+}
+
+}  // namespace
+
+void AwsUplink::OnCreated() {
+    SceneSingleton::OnCreated();
+    AccountHandler& account = *AccountHandler::Instance();
+    credentials_ = std::make_shared<DeveloperAuthenticatedCredentials>(AccountHandler::GetGplayAuthCode());
+    credentials_->identityChanged = [this](const auto& before, const auto& now) { OnIdentityChanged(before, now); };
+    credentials_->codeRefused = [&account] { account.RefreshTokensBecauseTheyDidntWork(); };
+    Keep(account.AuthTokenUpdated.Subscribe([this](const auto&... told) { OnAuthTokenUpdated(told...); }));
+    Keep(account.AuthTokenRemoved.Subscribe([this](const auto& provider) { OnAuthTokenRemoved(provider); }));
+
+    playerInfo_.emplace("PlayerInfo");
+    saveId_ = Secrets().GetString(UplinkKeys::kSaveId);
+    savePw_ = Secrets().GetString(UplinkKeys::kSavePw);
+    FollowBackend();
+    EnqueueGetIdCommand();
+    CallRepeatedly(2 * kCheckInterval, kCheckInterval, [this] { Check(); });
+}
+
+void AwsUplink::OnDestroyed() {
+    credentials_->identityChanged = nullptr;
+    credentials_->codeRefused = nullptr;
+}
+
+void AwsUplink::OnPaused(bool paused) {
+    if (paused) return;
+    ResetAuthErrors();
+    credentialsExpiredRetries_ = 0;
+    if (state_ == InitState::ErrorCredentialsExpired) SetState(InitState::Uninitialized);
+}
+
+void AwsUplink::SetState(InitState state) {
+    if (state_ == state) return;
+    Logger::Debug(std::string("AwsUplink: ") + kStateNames[static_cast<int>(state)]);
+    state_ = state;
+    if (state == InitState::NeedSync) Secrets().SetInt(UplinkKeys::kSyncOwed, 1);
+}
+
+/// Does what is due when nothing else brings the link forward.
+void AwsUplink::Check() {
+    Secrets().Save();
+    if (Now() < authCooldownEnds_ || !AccountHandler::Instance()->IsSetUp()) return;
+    const bool idle = !busy_ && actions_.empty();
+    if (state_ == InitState::NeedSync && idle) {
+        if (DeviceIsOnline()) EnqueueSync();
+        return;
+    }
+    if (state_ == InitState::Uninitialized && Now() - lastGetId_ > kBetweenGetIds) {
+        if (DeviceIsOnline()) EnqueueGetIdCommand();
+        return;
+    }
+    if (busy_) {
+        if (invoking_ && Now() - invokedAt_ > kLongestInvoke) {
+            AbandonInvoke();
+        } else if (Now() - busySince_ > kLongestAction && busyWith_ != UplinkKeys::kSyncAction) {
+            Logger::Exception(std::runtime_error(
+                Format("Stuck in busy state for {0} with {1}", Now() - busySince_, std::string(busyWith_))));
+            busySince_ = Now();
+        }
+    }
+    if (!busy_ && actions_.empty()) ProcessFromInvokeQueue();
+    if (!busy_ && !actions_.empty() && DeviceIsOnline()) {
+        busy_ = true;
+        EndAction();
+    }
+}
+
+void AwsUplink::ExecuteOrEnqueueAction(WaitingAction action) {
+    const char* const reason = busy_ || !actions_.empty()               ? ": "
+                               : !DeviceIsOnline()                      ? " because offline: "
+                               : !AccountHandler::Instance()->IsSetUp() ? " because account handler isn't there yet: "
+                                                                        : nullptr;
+    if (!reason) return Begin(action);
+    Logger::Debug(std::string("Deferring") + reason + action.name);
+    actions_.push_back(action);
+}
+
+void AwsUplink::Begin(WaitingAction action) {
+    Logger::Debug(std::string("Executing: ") + action.name);
+    busy_ = true;
+    busyWith_ = action.name;
+    busySince_ = Now();
+    (this->*action.run)();
+}
+
+/// Every action ends here, and the next one begins.
+void AwsUplink::EndAction() {
+    if (!busy_) return Logger::Error("Invalid Busy State");
+    busy_ = false;
+    if (IsInErrorState() || actions_.empty() || Now() < authCooldownEnds_) return;
+    const WaitingAction next = actions_.front();
+    actions_.pop_front();
+    Begin(next);
+}
+
+void AwsUplink::EnqueueGetIdCommand() {
+    SetState(InitState::GettingIdQueued);
+    lastGetId_ = Now();
+    ExecuteOrEnqueueAction({"GetId", &AwsUplink::GetId});
+}
+
+void AwsUplink::GetId() {
+    SetState(InitState::GettingId);
+    const std::string cached = credentials_->CachedIdentity();
+    const std::string lastSync = Secrets().GetString(UplinkKeys::kLastSync);
+    const double age = static_cast<double>(engine::Clock::Main().Now().ToUnixSeconds()) - std::atof(lastSync.c_str());
+    if (!cached.empty() && std::abs(age) < kIdentityHolds) {
+        userId_ = cached;
+        Logger::Debug("Cached Identity Id: " + cached);
+        if (saveId_.empty() || Secrets().GetInt(UplinkKeys::kSyncOwed) == 1) {
+            SetState(InitState::NeedSync);
+            EnqueueSync();
+        } else {
+            SetState(InitState::Ready);
+            WarmUp();
+        }
+        return EndAction();
+    }
+    background_.Start(
+        "Identity",
+        [credentials = credentials_, backend = BackendChoice::Current()](const std::stop_token& stop) {
+            return credentials->RefreshIdentity(backend, stop);
+        },
+        [this, run = run_](const std::string& identity) {
+            if (state_ != InitState::GettingId || run != run_) {
+                Logger::Debug(std::string("GetId result ignored, state was overriden and is now ") +
+                              kStateNames[static_cast<int>(state_)]);
+                return EndAction();
+            }
+            Logger::Debug("Identity Id: " + identity);
+            userId_ = identity;
+            if (saveId_.empty()) CreateSaveId();
+            SetState(InitState::NeedSync);
+            EnqueueSync();
+            EndAction();
+        });
+}
+
+void AwsUplink::OnIdentityChanged(const std::string& before, const std::string& now) {
+    Logger::Debug("Identity Changed from " + before + " to " + now);
+    userId_ = now;
+    if (saveId_.empty()) CreateSaveId();
+    if (state_ == InitState::Syncing) {
+        Logger::Debug("Syncstore is syncing, not changing saveid to " + saveId_);
+    } else if (playerInfo_->Get(UplinkKeys::kSaveId) != saveId_) {
+        PutSaveIntoDataset();
+    }
+    EnqueueSync();
+}
+
+void AwsUplink::OnAuthTokenUpdated(const std::string& provider, const std::string& token) {
+    Logger::Debug("Auth Updated: " + provider + (token.size() < 6 ? " EMPTY" : ""));
+    if (!credentials_->SetAuthCode(token)) return;
+    // The player signs in with his own key here, or as somebody with other games: those of this machine wait for him.
+    if (!Secrets().Has(UplinkKeys::kOwnSaveId)) {
+        Secrets().SetString(UplinkKeys::kOwnSaveId, saveId_);
+        Secrets().SetString(UplinkKeys::kOwnSavePw, savePw_);
+    }
+    FollowBackend();
+    playerInfo_->Wipe();
+    Secrets().Delete(UplinkKeys::kOwnSaveWins);
+    Secrets().Delete(UplinkKeys::kLastSync);
+    savePwChangedLocally_ = false;
+    ++run_;
+    SetState(InitState::Uninitialized);
+    lastGetId_ = Now() - kBetweenGetIds;
+}
+
+void AwsUplink::OnAuthTokenRemoved(const std::string& provider) {
+    Logger::Debug("Auth Token Removed: " + provider);
+    FollowBackend();
+    Restart();
+    Secrets().Delete(UplinkKeys::kOwnSaveWins);
+    savePwChangedLocally_ = false;
+    const std::string id = Secrets().GetString(UplinkKeys::kOwnSaveId);
+    const std::string password = Secrets().GetString(UplinkKeys::kOwnSavePw);
+    Secrets().Delete(UplinkKeys::kOwnSaveId);
+    Secrets().Delete(UplinkKeys::kOwnSavePw);
+    if (id.empty()) return ClearSaveId();
+    AdoptSave(id, password);
+    PutSaveIntoDataset();
+    SaveIdChanged.Raise();
+}
+
+/// Another backend knows neither this machine's tokens nor how often it has synced. The player's game is the one here,
+/// whatever save the other one last had.
+void AwsUplink::FollowBackend() {
+    const std::string address = BackendChoice::Address();
+    if (Secrets().GetString(UplinkKeys::kLastServer) == address) return;
+    Secrets().SetString(UplinkKeys::kLastServer, address);
+    credentials_->ClearTokens();
+    playerInfo_->ForgetSyncs();
+    Secrets().SetInt(UplinkKeys::kOwnSaveWins, 1);
+    Secrets().SetInt(UplinkKeys::kSyncOwed, 1);
+}
+
+/// The identity begins anew; save id and password stay.
+void AwsUplink::Restart() {
+    ++run_;
+    credentials_->ClearIdentityCache();
+    credentials_->SetAuthCode(AccountHandler::GetGplayAuthCode());
+    playerInfo_->Wipe();
+    Secrets().Delete(UplinkKeys::kLastSync);
+    state_ = InitState::Uninitialized;
+}
+
+void AwsUplink::HandleAuthError() {
+    Logger::Debug(Format("Handle Auth Error. Count: {0}", authErrors_));
+    ++authErrors_;
+    authCooldownEnds_ = Now() + kAuthCooldown * static_cast<float>(authErrors_);
+    AccountHandler& account = *AccountHandler::Instance();
+    if (authErrors_ >= kAuthErrorsBeforeRelogin) {
+        Logger::Debug("Giving up trying to use an authorized account.");
+        if (AccountHandler::IsGplayLoggedIn()) {
+            Logger::Debug("Auth error: Relogin");
+            account.Relogin();
+        } else if (AccountHandler::GooglePlayWantsToBeLoggedIn()) {
+            Logger::Debug("Auth error: Try to login in again, because we should be");
+            account.GplayLogin(false, false);
+        }
+    }
+    Restart();
+    if (!saveId_.empty()) PutSaveIntoDataset();
+    if (authErrors_ < kAuthErrorsBeforeRelogin) account.RefreshTokensBecauseTheyDidntWork();
+}
+
+void AwsUplink::ForceAuthLost() {
+    authErrors_ = kAuthErrorsBeforeRelogin - 1;
+    HandleAuthError();
+}
+
+void AwsUplink::ResetAuthErrors() {
+    authErrors_ = 0;
+    authCooldownEnds_ = 0;
+}
+
+/// Answers whether it was such a failure; then it ends the action.
+bool AwsUplink::HandleExpiredCredentials(const BackendReply& failure) {
+    const auto giveUp = [this](const char* why) {
+        Logger::Debug(why);
+        SetState(InitState::ErrorCredentialsExpired);
+        EndAction();
+        Logger::Exception(std::runtime_error(why));
+        return true;
+    };
+    if (failure.status == BackendReply::kInvalidParameter &&
+        failure.body.find("valid public provider") != std::string::npos) {
+        return giveUp("Something went really wrong, bailing...");
+    }
+    if (failure.status != BackendReply::kExpired ||
+        failure.body.find(BackendReply::kExpiredText) == std::string::npos) {
+        return false;
+    }
+    if (credentialsExpiredRetries_ > 0) return giveUp("Expired credentials, bailing out");
+    ++credentialsExpiredRetries_;
+    Logger::Exception(std::runtime_error("Expired credentials, restarting process, also forcing lambda call"));
+    credentials_->ClearIdentityCache();
+    credentials_->SetAuthCode(AccountHandler::GetGplayAuthCode());
+    AccountHandler::Instance()->RefreshTokensBecauseTheyDidntWork();
+    Call(
+        "Warm-up", BackendPaths::kFunction, [] { return std::string(); },
+        [](const BackendReply& reply) {
+            Logger::Debug(Format("Expired credentials lambda call came back {0}", reply.status));
+        });
+    SetState(InitState::Uninitialized);
+    EndAction();
+    return true;
+}
+
+void AwsUplink::CreateSaveId() {
+    AdoptSave(userId_, NewSecret(8));
+    Logger::Debug("Save Id is now:" + saveId_);
+    PutSaveIntoDataset();
+    SaveIdChanged.Raise();
+}
+
+/// One write changes both.
+void AwsUplink::AdoptSave(std::string id, std::string password) {
+    saveId_ = std::move(id);
+    savePw_ = std::move(password);
+    Secrets().SetString(UplinkKeys::kSaveId, saveId_);
+    Secrets().SetString(UplinkKeys::kSavePw, savePw_);
+    Secrets().Save();
+}
+
+void AwsUplink::PutSaveIntoDataset() {
+    Logger::Debug("Setting save Id in syncstore to: " + saveId_);
+    playerInfo_->Put(UplinkKeys::kSaveId, saveId_);
+    playerInfo_->Put(UplinkKeys::kSavePw, savePw_);
+}
+
+bool AwsUplink::ChangeSavegamePassword(std::optional<std::string> password) {
+    if (!CanChangePassword()) return false;
+    if (password && password->empty()) throw std::invalid_argument("SavePw is empty!");
+    savePwChangedLocally_ = true;
+    savePw_ = password ? std::move(*password) : NewSecret(8);
+    PutSaveIntoDataset();
+    AdoptSave(saveId_, savePw_);
+    SetState(InitState::NeedSync);
+    return true;
+}
+
+void AwsUplink::ClearSaveId() {
+    saveId_.clear();
+    savePw_.clear();
+    Secrets().Delete(UplinkKeys::kSaveId);
+    Secrets().Delete(UplinkKeys::kSavePw);
+    Secrets().Save();
+}
+
+void AwsUplink::RequestSync() {
+    Logger::Debug("Resync requested!");
+    Secrets().SetInt(UplinkKeys::kSyncOwed, 1);
+    if (state_ == InitState::Ready) state_ = InitState::Uninitialized;
+}
+
+bool AwsUplink::IsInErrorState() const {
+    return state_ == InitState::Error || state_ == InitState::ErrorCredentialsExpired;
+}
+
+bool AwsUplink::DeviceIsOnline() { return BackendChoice::IsReachable(); }
+
+bool AwsUplink::IsBusyOrHasQueuedActions() const {
+    return busy_ || !invokes_.empty() || !actions_.empty() || !(IsReady() || IsInErrorState());
+}
+
+std::string AwsUplink::GetUserIdForUi() const {
+    const std::string identity = GetUserId().empty() ? "noid" : WithoutRegion(GetUserId());
+    const std::string save = WithoutRegion(saveId_);
+    return save.empty() || save == identity ? identity : identity + " | " + save;
+}
+
+std::string AwsUplink::GetStatusDebug() const {
+    std::string names;
+    for (const WaitingAction& action : actions_) names += (names.empty() ? "" : ", ") + std::string(action.name);
+    std::string text = kStateNames[static_cast<int>(state_)];
+    text += " | ActQ: " + names + " | InvQ: " + std::to_string(invokes_.size());
+    text += std::string(" | CurInv: ") + (invoking_ ? "Y" : "N") + " | Busy: " + (busy_ ? "Y" : "N");
+    if (busy_) text += std::string(" (") + busyWith_ + ") (" + std::to_string(std::lround(Now() - busySince_)) + ")";
+    text += std::string(" | Creds: ") + (AccountHandler::GetGplayAuthCode().empty() ? "" : AccountHandler::kProvider);
+    text += " | uId: " + Short(userId_) + " | saveId: " + Short(saveId_);
+    text += std::string(" | acctRdy: ") + (AccountHandler::Instance()->IsSetUp() ? "True" : "False");
+    return text + " | online: " + (DeviceIsOnline() ? "LAN" : "NO");
+}
+
+bool AwsUplink::HasClockSkew() const {
+    const double offset = credentials_->ClockOffset().TotalSeconds();
+    if (std::abs(offset) <= kLargestSkew) return false;
+    Logger::Debug(Format("Clock offset {0}.", offset));
+    return true;
+}
+
+}  // namespace game

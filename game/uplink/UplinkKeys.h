@@ -1,0 +1,18 @@
+#pragma once
+
+/// Under which names the backend's link keeps its state among the secrets (engine::Preferences::Secrets).
+namespace game::UplinkKeys {
+
+// Also the names of the records that the backend keeps for all machines of the player.
+inline constexpr const char *kSaveId = "SaveId", *kSavePw = "SavePw";
+// The save that this machine had before the player signed in.
+inline constexpr const char *kOwnSaveId = "Own.SaveId", *kOwnSavePw = "Own.SavePw";
+
+inline constexpr const char* kSyncOwed = "CognitoNSync";
+inline constexpr const char* kLastSync = "AwsU.LastSync";  // Unix seconds as text
+inline constexpr const char* kLastServer = "AwsU.LastServer";
+inline constexpr const char* kOwnSaveWins = "AwsU.OwnSaveWins";  // over what a backend has that was chosen just now
+
+inline constexpr const char* kSyncAction = "SyncAsync";
+
+}  // namespace game::UplinkKeys
