@@ -5,11 +5,15 @@
 #include "game/lib/EnumNames.h"
 #include "game/lib/Enums.h"
 #include "game/rules/devtools/Kingdom.h"
+#include "game/uplink/BackendChoice.h"
 #include "game/widgets/UiController.h"
 
 namespace {
 
 using engine::Options;
+
+/// As chosen on the command line; the last choice holds until another one is made.
+std::optional<std::string> server;
 
 // For developers: a game that nobody has to play first.
 constexpr engine::Option kOptions[] = {
@@ -23,9 +27,17 @@ constexpr engine::Option kOptions[] = {
          game::Kingdom::Wanted().mapId = Options::ToNumber(value, 1, 6) - 1;
          options.startsAnew = true;
      }},
+    {"--server", "URL", "keep saves on this server from now on, as it names itself; `none` goes back",
+     [](Options&, std::string_view value) {
+         server = value == "none" ? "" : value;
+         if (!server->empty() && !game::BackendChoice::IsServer(*server)) {
+             throw std::invalid_argument("https://HOST:PORT#KEY, or http for this machine alone");
+         }
+     }},
 };
 
 void Start() {
+    if (server) game::BackendChoice::Choose(*server);
     game::GameScenes::Register();
     engine::Scenes::Load(0);
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/device/Clipboard.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/Registered.h"
@@ -94,8 +95,9 @@ void TextInput::OnText(std::string_view utf8) {
     if (hasKeyboard_) Replace(caretAt_, caretAt_, utf8);
 }
 
-void TextInput::OnKey(Key key, bool, bool) {
+void TextInput::OnKey(Key key, bool withControl, bool) {
     if (!hasKeyboard_) return;
+    if (withControl && key == static_cast<Key>('v')) return Paste();
     switch (key) {
         case Key::Backspace:
             Replace(Before(caretAt_), caretAt_, {});
@@ -123,6 +125,13 @@ void TextInput::OnKey(Key key, bool, bool) {
             return;
     }
     Show();
+}
+
+/// One line of it, at most.
+void TextInput::Paste() {
+    const std::string text = Clipboard::Get();
+    const size_t begin = std::min(text.find_first_not_of("\r\n"), text.size());
+    Replace(caretAt_, caretAt_, std::string_view(text).substr(begin, text.find_first_of("\r\n", begin) - begin));
 }
 
 const Registered<TextInput, Selectable> kTextInput{"TextInput",

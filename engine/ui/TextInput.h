@@ -32,6 +32,7 @@ private:
     void Replace(size_t from, size_t to, std::string_view with);
     size_t Before(size_t place) const;
     size_t After(size_t place) const;
+    void Paste();
     void Show();
 
     Ref<Label> label_{this, "text"};

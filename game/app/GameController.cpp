@@ -33,6 +33,8 @@
 #include "game/saves/BootFlags.h"
 #include "game/saves/GameSaveSystem.h"
 #include "game/saves/SaveGameTools.h"
+#include "game/uplink/BackendChoice.h"
+#include "game/uplink/Uplink.h"
 #include "game/widgets/UiController.h"
 
 namespace game {
@@ -65,7 +67,7 @@ void GameController::OnCreated() {
     idleTimeCalculator_ = std::make_unique<IdleTimeCalculator>(
         [] { return engine::Clock::Main().Now(); }, [] { return engine::Clock::Main().RealTimeSinceStart(); });
     contexts_->appState->SetNtpTimeHandler(idleTimeCalculator_.get());
-    AskForServerTime();
+    FollowServerTime();
     CallRepeatedly(kServerTimeInterval, kServerTimeInterval, [this] { AskForServerTime(); });
     systems_ = SystemTree::Create(*contexts_);
     // Who made the main thread wait says so for the length of the event.
@@ -79,6 +81,8 @@ void GameController::OnCreated() {
     systems_->Initialize();
     if (engine::Preferences::Main().GetInt("DM") == 1) contexts_->appState->isDungeonMaster(true);
 
+    Uplink::Instance()->RequestTransmissionAllowed = true;
+
     Keep(contexts_->gameEvents->GetGroup(GameEventsMatcher::ApplyFastforwardResultEvent)
              ->OnEntityRemoved.Subscribe([this](auto&&...) { StartRoutine(ShowWhatIsNew()); }));
 
@@ -86,8 +90,12 @@ void GameController::OnCreated() {
     StartRoutine(StartGame());
 
     Group<GameEventsEntity>* const loaded = contexts_->gameEvents->GetGroup(GameEventsMatcher::GameLoadedEvent);
-    if (loaded->count() > 0) StartWaitForNtpTimeThenLeap();
-    Keep(loaded->OnEntityAdded.Subscribe([this](auto&&...) { StartWaitForNtpTimeThenLeap(); }));
+    const auto followLoad = [this] {
+        StartWaitForNtpTimeThenLeap();
+        Uplink::Instance()->SendInitialLogin(false);
+    };
+    if (loaded->count() > 0) followLoad();
+    Keep(loaded->OnEntityAdded.Subscribe([followLoad](auto&&...) { followLoad(); }));
 }
 
 /// Plays the tree a few times before the first frame is seen, so that the world is complete then.
@@ -161,7 +169,9 @@ void GameController::LeaveOnBackKey() {
 void GameController::OnPaused(bool paused) {
     Logger::CrashlyticsLog(paused ? "GCtrl.Pause True" : "GCtrl.Pause False");
     contexts_->appState->isAppSuspended(paused);
-    paused ? SaveImmediate() : AskForServerTime();
+    if (paused) return SaveImmediate();
+    AskForServerTime();
+    Uplink::Instance()->SendInitialLogin(false);
 }
 
 void GameController::OnQuit() {
@@ -181,8 +191,18 @@ void GameController::AdvanceClock() {
     game.ReplaceCurrentTime(static_cast<float>(time_));
 }
 
-/// The one source of trusted time. Without a server that is the device's own clock.
-void GameController::AskForServerTime() { OnlineOnServerTimeUpdated(engine::Clock::Main().Now()); }
+void GameController::FollowServerTime() {
+    Uplink& uplink = *Uplink::Instance();
+    if (uplink.HasLastSeenServerTime()) OnlineOnServerTimeUpdated(uplink.ServerTimeNow());
+    Keep(uplink.ServerTimeUpdated.Subscribe([this](engine::DateTimeOffset time) { OnlineOnServerTimeUpdated(time); }));
+    AskForServerTime();
+}
+
+/// The one source of trusted time is the backend. The one inside the game goes by the device's clock, which is known at
+/// once; a server tells its time with every answer.
+void GameController::AskForServerTime() {
+    if (BackendChoice::IsBuiltIn()) OnlineOnServerTimeUpdated(engine::Clock::Main().Now());
+}
 
 void GameController::OnlineOnServerTimeUpdated(engine::DateTimeOffset time) {
     idleTimeCalculator_->SetNewTimeFromTrustedSource(time);
@@ -220,6 +240,7 @@ engine::Routine GameController::WaitForNtpTimeThenLeap() {
         IdleTimeCalculator::Diagnostics diagnostics;
         const double owed = GenerateIdleRewardTimeAndResetGameTime(limited, diagnostics);
         if (std::abs(owed) < 1 && !(limited && isFirst)) co_return;
+        if (limited && isFirst && isWithoutInternet) Uplink::Instance()->SendInitialLogin(false, 60);
         contexts_->gameEvents->CreateEntity()->AddTimeLeapEvent(static_cast<float>(owed), limited,
                                                                 std::move(diagnostics));
         if (!isFirst || !limited || !isWithoutInternet) co_return;
@@ -251,6 +272,10 @@ void GameController::HandleException(const std::string& text) {
 
 void GameController::OnDestroyed() {
     if (instance == this) instance = nullptr;
+    if (Uplink* const uplink = Uplink::Instance()) {
+        uplink->RequestTransmissionAllowed = false;
+        uplink->DiscardTransmissions();
+    }
     if (systems_ && !IsEditingMap()) {
         engine::Guarded("the last save", [this] { SaveImmediate(); });
         engine::Guarded("the end of the game", [this] { systems_->TearDown(); });

@@ -45,6 +45,7 @@ private:
     engine::Routine ShowWhatIsNew();
     void AdvanceClock();
 
+    void FollowServerTime();
     void AskForServerTime();
     void OnlineOnServerTimeUpdated(engine::DateTimeOffset time);
     void CheckForAndCreateTimeLeap();

@@ -1,5 +1,6 @@
 #pragma once
 #include <deque>
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -16,6 +17,16 @@ struct Notice {
 void Tell(std::string text, std::string_view sprite = "check");
 /// The first one may be shown already.
 std::deque<Notice>& Waiting();
+
+/// What the player must have read: a pop-up shows it over everything else. GenericMessagePopup takes them out.
+struct Announcement {
+    std::string title, text;
+};
+void Announce(std::string title, std::string text);
+std::optional<Announcement> TakeAnnouncement();
+/// Whether one waits or is being read.
+bool IsAnnouncing();
+void SetIsReading(bool isReading);
 
 }  // namespace Notices
 }  // namespace game

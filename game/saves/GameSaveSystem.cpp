@@ -253,6 +253,12 @@ bool GameSaveSystem::Save(Contexts& contexts, On thread) {
     return true;
 }
 
+/// An older request may still stand: only a new one is heard.
+void GameSaveSystem::RequestManualSave(Contexts& contexts) {
+    contexts.gameEvents->isManualSaveRequestEvent(false);
+    contexts.gameEvents->isManualSaveRequestEvent(true);
+}
+
 SaveGameInfo& GameSaveSystem::EnsureSaveGameInfo(Contexts& contexts) {
     GameMetaStateContext& meta = *contexts.gameMetaState;
     if (!meta.hasSaveGameInfo()) {
@@ -272,8 +278,10 @@ std::shared_ptr<SaveGame> GameSaveSystem::TakeSnapshot(Contexts& contexts) {
     return CopyOf(contexts, false);
 }
 
+std::shared_ptr<const SaveGame> GameSaveSystem::CopyForReport(Contexts& contexts) { return CopyOf(contexts, true); }
+
 std::string GameSaveSystem::InstantSaveToJsonNoTamperProtection(Contexts& contexts) {
-    return SaveText::ToJson(*CopyOf(contexts, true));
+    return SaveText::ToJson(*CopyForReport(contexts));
 }
 
 SYSTEM(GameSaveSystem)

@@ -29,6 +29,8 @@ public:
     /// Answers whether the game was saved or, with a thread of its own, will be. Nothing is saved while anybody forbids
     /// it (SaveSuppressed).
     static bool Save(Contexts& contexts, On thread);
+    /// Saves at once, and the backend gets the game too. A ManualSaveResultEvent says what came of it.
+    static void RequestManualSave(Contexts& contexts);
     /// Saves in so many seconds, at the next tick after; without a delay now, if a save is due.
     void TryTimeBasedSave(float delay, bool ignoreMinimumInterval);
 
@@ -36,6 +38,8 @@ public:
     static SaveGameInfo& EnsureSaveGameInfo(Contexts& contexts);
     /// What Save stores. The game's state keeps some of the save's bookkeeping from it.
     static std::shared_ptr<SaveGame> TakeSnapshot(Contexts& contexts);
+    /// The game as it is, for problem reports, with boosts that were never started. Changes nothing.
+    static std::shared_ptr<const SaveGame> CopyForReport(Contexts& contexts);
     /// The game as compact JSON for problem reports, with boosts that were never started. Changes nothing.
     static std::string InstantSaveToJsonNoTamperProtection(Contexts& contexts);
 

@@ -13,8 +13,9 @@ namespace game {
 namespace {
 
 constexpr const char *kSave = "save2", *kSaveBefore = "save2_old", *kDamaged = "save2_damaged", *kBackup = "bak_save5",
-                     *kTransition = "0_3_transition_key", *kHardReset = "Hr", *kOnlineSaves = "OnlineSaves",
-                     *kDeviceId = "SaveSystem.DeviceId", *kDeviceModel = "SaveSystem.DeviceModel";
+                     *kBackupSaveId = "bak_save5_Sid", *kTransition = "0_3_transition_key", *kHardReset = "Hr",
+                     *kOnlineSaves = "OnlineSaves", *kDeviceId = "SaveSystem.DeviceId",
+                     *kDeviceModel = "SaveSystem.DeviceModel";
 
 int epoch = 0;
 double lastSaveTime = 0;
@@ -71,6 +72,7 @@ void SaveGameTools::BackupSave() {
     for (const char* old : {"bak_save2", "bak_save3", "bak_save4"}) Stored().Delete(old);
     if (Stored().Has(kBackup) || !HasSaveGame()) return;
     Stored().SetString(kBackup, Stored().GetString(kSave));
+    Stored().SetString(kBackupSaveId, engine::Preferences::Secrets().GetString("SaveId"));
     Stored().Save();
 }
 

@@ -159,9 +159,8 @@ void AwsUplink::GetId() {
     }
     background_.Start(
         "Identity",
-        [credentials = credentials_, backend = BackendChoice::Current()](const std::stop_token& stop) {
-            return credentials->RefreshIdentity(backend, stop);
-        },
+        [credentials = credentials_, backend = BackendChoice::Current(), now = engine::Clock::Main().Now()](
+            const std::stop_token& stop) { return credentials->RefreshIdentity(backend, now, stop); },
         [this, run = run_](const std::string& identity) {
             if (state_ != InitState::GettingId || run != run_) {
                 Logger::Debug(std::string("GetId result ignored, state was overriden and is now ") +

@@ -23,10 +23,10 @@ void AwsUplink::Call(std::string name, std::string_view path, std::function<std:
                      std::function<void(const BackendReply&)> then) {
     background_.Start(
         std::move(name),
-        [credentials = credentials_, backend = BackendChoice::Current(), path,
+        [credentials = credentials_, backend = BackendChoice::Current(), now = engine::Clock::Main().Now(), path,
          body = std::move(body)](const std::stop_token& stop) {
             try {
-                return credentials->Call(backend, {.path = path, .credentials = {}, .body = body(), .stop = stop});
+                return credentials->Call(backend, now, {.path = path, .credentials = {}, .body = body(), .stop = stop});
             } catch (const std::exception& failure) {
                 return BackendReply{BackendReply::kNoAnswer, failure.what()};
             }

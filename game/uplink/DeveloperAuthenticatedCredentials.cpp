@@ -1,7 +1,6 @@
 #include "game/uplink/DeveloperAuthenticatedCredentials.h"
 
 #include "engine/storage/Preferences.h"
-#include "engine/time/Clock.h"
 #include "engine/time/DateText.h"
 #include "game/lib/Logger.h"
 #include "game/lib/MainThreadDispatcher.h"
@@ -18,8 +17,6 @@ constexpr const char *kOwnSecret = "Secret", *kIdFromServer = "DAC.Gauth", *kTok
 const engine::TimeSpan kTokenReserve = engine::TimeSpan::FromSeconds(3600);
 const engine::TimeSpan kShortestCredentials = engine::TimeSpan::FromSeconds(30 * 60);
 const engine::TimeSpan kAdjustedCredentials = engine::TimeSpan::FromSeconds(60 * 60);
-
-engine::DateTimeOffset Now() { return engine::Clock::Main().Now(); }
 
 /// None for a text that is not the record. What it was is not told: it may hold secrets.
 template <class Record>
@@ -113,11 +110,12 @@ void DeveloperAuthenticatedCredentials::Store() {
     });
 }
 
-std::string DeveloperAuthenticatedCredentials::RefreshIdentity(const Backend& backend, const std::stop_token& stop) {
+std::string DeveloperAuthenticatedCredentials::RefreshIdentity(const Backend& backend, engine::DateTimeOffset now,
+                                                               const std::stop_token& stop) {
     const Known before = Copy();
     const auto isTokenGood = [&] {
         if (before.idFromServer.empty() || before.tokenFromServer.empty()) return false;
-        return OpenIdTools::GetOpenIdTokenTimeOut(before.tokenFromServer, true) - Now() > kTokenReserve;
+        return OpenIdTools::GetOpenIdTokenTimeOut(before.tokenFromServer, true) - now > kTokenReserve;
     };
     std::string identity;
     if (before.authCodeState != AuthCodeState::Unused && isTokenGood()) {
@@ -184,8 +182,9 @@ std::string DeveloperAuthenticatedCredentials::AskEndpoint(const Backend& backen
     return answer->IdentityId;
 }
 
-BackendReply DeveloperAuthenticatedCredentials::Exchange(const Backend& backend, const std::stop_token& stop) {
-    const std::string identity = RefreshIdentity(backend, stop);
+BackendReply DeveloperAuthenticatedCredentials::Exchange(const Backend& backend, engine::DateTimeOffset now,
+                                                         const std::stop_token& stop) {
+    const std::string identity = RefreshIdentity(backend, now, stop);
     const Known known = Copy();
     const bool hasToken = !known.tokenFromServer.empty() && known.idFromServer == identity;
     const std::string& secret = known.authCode.empty() ? ownSecret_ : known.authCode;
@@ -199,10 +198,10 @@ BackendReply DeveloperAuthenticatedCredentials::Exchange(const Backend& backend,
     if (!answer || answer->Credentials.empty()) return {500, "The credentials cannot be read"};
 
     const engine::TimeSpan offset =
-        answer->ServerTime == engine::DateTimeOffset() ? engine::TimeSpan() : answer->ServerTime - Now();
-    const engine::DateTimeOffset now = Now() + offset;
-    if (answer->Expiration - now < kShortestCredentials) {
-        answer->Expiration = now + kAdjustedCredentials;
+        answer->ServerTime == engine::DateTimeOffset() ? engine::TimeSpan() : answer->ServerTime - now;
+    const engine::DateTimeOffset there = now + offset;
+    if (answer->Expiration - there < kShortestCredentials) {
+        answer->Expiration = there + kAdjustedCredentials;
         Logger::Debug("DAC Adjusted expiration time to " + ToText(answer->Expiration));
         Logger::Exception(std::runtime_error("Adjusted expiration time"));
     }
@@ -212,10 +211,11 @@ BackendReply DeveloperAuthenticatedCredentials::Exchange(const Backend& backend,
     return reply;
 }
 
-BackendReply DeveloperAuthenticatedCredentials::Call(const Backend& backend, BackendRequest request) {
+BackendReply DeveloperAuthenticatedCredentials::Call(const Backend& backend, engine::DateTimeOffset now,
+                                                     BackendRequest request) {
     Known known = Copy();
-    if (known.credentials.Credentials.empty() || known.credentials.Expiration <= Now() + known.clockOffset) {
-        const BackendReply reply = Exchange(backend, request.stop);
+    if (known.credentials.Credentials.empty() || known.credentials.Expiration <= now + known.clockOffset) {
+        const BackendReply reply = Exchange(backend, now, request.stop);
         if (reply.status != BackendReply::kOk) return reply;
         known = Copy();
     }

@@ -35,11 +35,11 @@ public:
     /// The identity and the code, too.
     void ClearIdentityCache();
 
-    // On the threads of calls:
+    // On the threads of calls; `now` is the device's time when they began:
     /// Answers the identity, which is never empty.
-    std::string RefreshIdentity(const Backend& backend, const std::stop_token& stop);
+    std::string RefreshIdentity(const Backend& backend, engine::DateTimeOffset now, const std::stop_token& stop);
     /// Calls with credentials, which are renewed when they have run out.
-    BackendReply Call(const Backend& backend, BackendRequest request);
+    BackendReply Call(const Backend& backend, engine::DateTimeOffset now, BackendRequest request);
 
     // Told on the main thread; whoever sets them takes them away before he goes.
     std::function<void(const std::string& before, const std::string& now)> identityChanged;
@@ -58,7 +58,7 @@ private:
     void Store();
     void OnMainThread(std::function<void(DeveloperAuthenticatedCredentials&)> act);
     std::string AskEndpoint(const Backend& backend, const Known& before, const std::stop_token& stop);
-    BackendReply Exchange(const Backend& backend, const std::stop_token& stop);
+    BackendReply Exchange(const Backend& backend, engine::DateTimeOffset now, const std::stop_token& stop);
 
     std::string ownSecret_;
     mutable std::mutex mutex_;

@@ -1,6 +1,7 @@
 #include "game/widgets/GenericMessagePopup.h"
 
 #include "engine/ui/Registered.h"
+#include "game/lib/Notices.h"
 
 namespace game {
 
@@ -9,6 +10,14 @@ void GenericMessagePopup::OnCreated() {
     Listen(ok_->Clicked(), [this] { Confirm(); });
     Listen(cancel_->Clicked(), [this] { ShowNext(); });
     mainView_->SetActive(false);
+}
+
+/// The rules leave here what the player must have read.
+void GenericMessagePopup::OnFrame() {
+    while (auto announcement = Notices::TakeAnnouncement()) {
+        EnqueueMessage(std::move(announcement->title), std::move(announcement->text));
+    }
+    Notices::SetIsReading(IsShowingSomething());
 }
 
 void GenericMessagePopup::EnqueueMessage(std::string title, std::string message, std::function<void()> okCallBack) {

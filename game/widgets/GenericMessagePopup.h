@@ -17,6 +17,7 @@ public:
     bool IsShowingSomething() const { return !queue_.empty() || mainView_->IsActive(); }
 
     void OnCreated() override;
+    void OnFrame() override;
 
 private:
     struct Msg {

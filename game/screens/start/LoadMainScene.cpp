@@ -14,14 +14,27 @@
 #include "game/saves/BootFlags.h"
 #include "game/saves/GameLoadSystem.h"
 #include "game/saves/SaveGameTools.h"
+#include "game/uplink/AccountHandler.h"
+#include "game/uplink/Uplink.h"
 
 namespace game {
+
+namespace {
+
+/// The login waits until the game may send.
+void OpenCloudLink() {
+    AccountHandler::Instance()->Setup();
+    Uplink::Instance()->SendInitialLogin(false);
+}
+
+}  // namespace
 
 const LoadMainScene::Job LoadMainScene::kJobs[] = {
     {.name = "unfinished save warning", .run = &LoadMainScene::TellOfUnfinishedSave},
     {.name = "save preload", .act = GameLoadSystem::PreloadMainSaveGame},
     {.name = "balance preload", .act = GameData::StartPreloadingBalanceData},
     {.name = "save backup", .act = SaveGameTools::BackupSave},
+    {.name = "cloud link", .act = OpenCloudLink},
     {.name = "game scene", .run = &LoadMainScene::LoadGame},
 };
 
@@ -86,6 +99,7 @@ engine::Routine LoadMainScene::TellOfUnfinishedSave() {
 
 engine::Routine LoadMainScene::LoadGame() {
     text->SetText("Building World...");
+    userinfo->SetText(AwsUplink::Instance()->GetUserIdForUi());
     co_await engine::NextFrame();
     BootFlags::SetLoadFlag();
     const engine::RoutineId loading = engine::Scenes::LoadOverFrames("Scene3D");

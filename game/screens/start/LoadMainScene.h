@@ -38,7 +38,7 @@ private:
     engine::Routine LoadGame();
 
     engine::Ref<engine::ScrollBar> progress{this, "progress"};
-    engine::Ref<engine::Label> text{this, "text"}, versioninfo{this, "versioninfo"};
+    engine::Ref<engine::Label> text{this, "text"}, versioninfo{this, "versioninfo"}, userinfo{this, "userinfo"};
     engine::Ref<engine::SceneObject> didntSaveWarning{this, "DidntSaveWarning"};
     engine::Ref<engine::Label> explanation{this, "explanation"};
     engine::Ref<engine::Button> understood{this, "understood"};
