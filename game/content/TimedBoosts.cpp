@@ -98,6 +98,10 @@ BoostInfo TimedBoosts::ToBoostInfo(const TimedBoostInfo& item) {
     return boost;
 }
 
+const BoostInfo& TimedBoosts::Know(const TimedBoostInfo& item) {
+    return Boosters().try_emplace(item.Id, ToBoostInfo(item)).first->second;
+}
+
 void TimedBoosts::CreateItemBoostDefinitionsFromData(const BalanceData& data) {
     for (const auto& [id, item] : data.ItemDefinitions) {
         const auto* booster = dynamic_cast<const TimedBoostInfo*>(item.get());

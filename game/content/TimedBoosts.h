@@ -36,6 +36,8 @@ const BoostInfo* GetBoostInfo(std::string_view id);
 const std::vector<BoostInfo>& FixedBoosts();
 
 BoostInfo ToBoostInfo(const TimedBoostInfo& item);
+/// A booster of content that was not active in this run. What is known of it already holds.
+const BoostInfo& Know(const TimedBoostInfo& item);
 /// Takes over the boosters of a set of balance data.
 void CreateItemBoostDefinitionsFromData(const BalanceData& data);
 

@@ -3,6 +3,7 @@
 #include <charconv>
 #include <stdexcept>
 
+#include "game/lib/StringExt.h"
 #include "game/lib/Text.h"
 
 namespace game {
@@ -62,13 +63,12 @@ GovernorClass TxProductIdExt::GetGovernorClass(std::string_view id) {
 }
 
 int TxProductIdExt::GetGovernorMaxMap(std::string_view id) {
-    constexpr std::string_view kRolled = ".Rnd.";
-    const size_t rolled = id.find(kRolled);
-    if (!id.starts_with("Gov.") || rolled == std::string_view::npos) return -1;
-    const char* const digits = id.data() + rolled + kRolled.size();
+    const std::vector<std::string_view> parts = StringExt::Split(id, ".");
+    if (parts.size() < 4 || parts[0] != "Gov" || parts[2] != "Rnd") return -1;
+    const char* const end = parts[3].data() + parts[3].size();
     int map = -1;
-    std::from_chars(digits, id.data() + id.size(), map);
-    return map;
+    const auto [stop, error] = std::from_chars(parts[3].data(), end, map);
+    return error == std::errc() && stop == end ? map : -1;
 }
 
 std::string TxProductIdExt::CreateGovernorId(GovernorClass governorClass, int highestPlayedMap) {

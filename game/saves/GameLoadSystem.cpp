@@ -23,6 +23,7 @@
 #include "game/rules/land/TerrainTools.h"
 #include "game/rules/land/WorldBuilder.h"
 #include "game/rules/prestige/ContentVersionManager.h"
+#include "game/rules/stash/Boosters.h"
 #include "game/rules/stash/TransactionTools.h"
 #include "game/saves/GameSaveSystem.h"
 #include "game/saves/SaveGame.h"

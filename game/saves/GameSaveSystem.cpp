@@ -141,8 +141,10 @@ bool WriteNow(const Job& job) {
     return Store(job, save);
 }
 
+/// One that is about to start counts already: its item has been used.
 bool WasNeverStarted(const GameEntity& entity) {
-    return entity.hasBoostId() && (!entity.hasFsmData() || entity.fsmData().State == FsmData_FsmState::Ready);
+    if (!entity.hasBoostId() || entity.hasFsmTransition()) return false;
+    return !entity.hasFsmData() || entity.fsmData().State == FsmData_FsmState::Ready;
 }
 
 std::shared_ptr<SaveGame> CopyOf(Contexts& contexts, bool withIdleBoosts) {
@@ -150,7 +152,8 @@ std::shared_ptr<SaveGame> CopyOf(Contexts& contexts, bool withIdleBoosts) {
     save->Version = SaveGame::kFormatVersion;
     save->AppPackageVersion = kAppPackageVersion;
     save->AppVersion = kAppVersion;
-    if (contexts.appState->hasSolverStats()) save->LastUsedLpScale = contexts.appState->solverStats().LastUsedSolverScale;
+    if (contexts.appState->hasSolverStats())
+        save->LastUsedLpScale = contexts.appState->solverStats().LastUsedSolverScale;
     if (contexts.appState->hasNtpTimeHandler()) {
         const auto time = contexts.appState->ntpTimeHandler().TimeCalculator->WriteTimeInfoToSaveGame();
         save->WallTime = time.WallTime;
@@ -199,12 +202,12 @@ void GameSaveSystem::Subscribe() {
         const auto transactions = TransactionTools::GetTransactionsAfterLastCheckpoint(*contexts_.gameMetaState);
         if (transactions.size() > 1) TryTimeBasedSave(5, false);
     });
-    listen(contexts_.gameMetaState->GetGroup(GameMetaStateMatcher::Tx)->OnEntityAdded,
-           [this](GameMetaStateEntity& entry) {
-               const bool isBoughtChest = entry.hasTxProductId() && entry.tx().Type == Tx_TxType::Gem2Item &&
-                                          TxProductIdExt::GetIdType(entry.txProductId().Data) == ProductIdType::LootChest;
-               if (isBoughtChest) TryTimeBasedSave(0.1f, true);
-           });
+    listen(
+        contexts_.gameMetaState->GetGroup(GameMetaStateMatcher::Tx)->OnEntityAdded, [this](GameMetaStateEntity& entry) {
+            const bool isBoughtChest = entry.hasTxProductId() && entry.tx().Type == Tx_TxType::Gem2Item &&
+                                       TxProductIdExt::GetIdType(entry.txProductId().Data) == ProductIdType::LootChest;
+            if (isBoughtChest) TryTimeBasedSave(0.1f, true);
+        });
     listen(events.GetGroup(GameEventsMatcher::RequestBoostActivationInputCommand)->OnEntityAdded,
            [this](GameEventsEntity& request) { OnBoostRequested(request); });
 

@@ -15,7 +15,7 @@
 #include "game/rules/boosts/BoostIds.h"
 #include "game/rules/frame/System.h"
 #include "game/rules/prestige/RunPrestige.h"
-#include "game/rules/stash/TransactionTools.h"
+#include "game/rules/stash/Items.h"
 
 namespace game {
 namespace {
@@ -236,7 +236,9 @@ private:
 
     /// From 1, without any.
     int Multiplier() const {
-        return 1 + static_cast<int>(contexts_.gameMetaState->GetEntitiesWithTxProductId(kDoubler).size());
+        const auto& bearers = contexts_.gameMetaState->GetEntitiesWithTxProductId(kDoubler);  // the purchase is one too
+        return 1 + static_cast<int>(std::ranges::count_if(
+                       bearers, [](const GameMetaStateEntity* item) { return item->hasItemId(); }));
     }
 
     bool Filter(GameMetaStateEntity& item) override {

@@ -94,6 +94,7 @@ const Row kSimulation[] = {
     ROW(CreateOrUpdateContentUnlockState),
     ROW(InitCurrentTimeSystem),
     ROW(CreatePrestigeSystem),
+    ROW(CreateShopStateSystem),
     ROW(UpdatePrestigeProductionBoostSystem),
     ROW(BuildEventProcessor),
     ROW(InitializeResourceTableSystem),

@@ -5,7 +5,7 @@
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/rules/frame/System.h"
-#include "game/rules/stash/TransactionTools.h"
+#include "game/rules/stash/Chests.h"
 
 namespace game {
 

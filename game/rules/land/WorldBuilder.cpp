@@ -21,7 +21,7 @@
 #include "game/rules/land/TerrainTools.h"
 #include "game/rules/prestige/ContentVersionManager.h"
 #include "game/rules/research/TechStateTools.h"
-#include "game/rules/stash/TransactionTools.h"
+#include "game/rules/stash/Chests.h"
 #include "game/rules/villages/VillageRules.h"
 
 namespace game {

@@ -1,6 +1,8 @@
 #pragma once
-#include <array>
-#include <utility>
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <string_view>
 #include <vector>
 
 namespace game {
@@ -8,35 +10,50 @@ namespace game {
 class Contexts;
 class GameMetaStateContext;
 class GameMetaStateEntity;
+struct TxCp;
+enum class Tx_TxType : int32_t;
 
-/// The log of everything the player won and spent. The backend's latest checkpoint confirms all that came before it.
+/// The log of everything the player won and spent. The backend's latest checkpoint confirms all that came before it,
+/// and whatever he owns follows from that checkpoint and the entries after it: nothing is counted elsewhere.
+///
+/// An entry is an entity with `Tx`. It gets that last, when all else is in place: who listens for entries sees whole
+/// ones.
 namespace TransactionTools {
 
 /// None without any.
 GameMetaStateEntity* GetLatestCheckpoint(GameMetaStateContext& meta);
+/// Up to which entry it confirms; -1 without one.
+int GetLastConfirmedTxId(GameMetaStateContext& meta);
 // From 1 on; never one that was used before.
 int GetNextTxId(GameMetaStateContext& meta);
 int GetNextItemId(GameMetaStateContext& meta);
+/// 0 without any.
+int GetLastTxId(GameMetaStateContext& meta);
 
 /// In no particular order; none before the first checkpoint.
 std::vector<GameMetaStateEntity*> GetTransactionsAfterLastCheckpoint(GameMetaStateContext& meta);
+/// The last entry of the type that is for the product, or that made an item of it; none when there is none.
+GameMetaStateEntity* GetLastTxWith(GameMetaStateContext& meta, Tx_TxType type, std::string_view productId);
 /// The last entry of the log that says with which content the game was played; none when no entry does.
 GameMetaStateEntity* GetLastTxWithContentVersionInContext(GameMetaStateContext& meta);
+
+/// The gems that the player has.
+int GetGemTotal(GameMetaStateContext& meta);
+
 /// Every log begins with a checkpoint.
 void EnsureInitialCheckpoint(GameMetaStateContext& meta);
+/// The backend has confirmed the log: what the checkpoint says of it replaces the entries, and used items go. The gems
+/// stay what they are. Changes nothing when there are newer entries, or when the checkpoint cannot belong to this log.
+void ApplyCheckpoint(GameMetaStateContext& meta, const TxCp& checkpoint);
 
-/// After a load: running boosts from the stash find their items again. Those whose time is up, or whose item is gone,
-/// end.
-void ReattachBoostsToItemsAndCheckExpiration(Contexts& contexts);
+/// Acts at once, or as soon as the save under way has its text. For what comes by itself; a button asks
+/// `ContextsExt::AreTransactionsPossible` and does nothing.
+void WhenPossible(Contexts& contexts, std::function<void()> act);
 
-/// Map id and collectible id of each collectible that was found.
-std::vector<std::pair<int, int>> GetCurrentCollectiblesState(GameMetaStateContext& meta, bool ignoreCheckpoints);
-
-/// Of production of food, material and science, then of the carts for them.
-std::array<int, 6> GetCurrentPermaUpgradeLevels(GameMetaStateContext& meta, bool ignoreCheckpoints);
-
-/// The chest that a collectible holds. Answers the new item's id.
-int CreateCollectibleChest(GameMetaStateContext& meta, int mapId, int collectibleId);
+/// The seeds that do not come from the backend stay below this. It reckons them in the same way.
+inline constexpr int64_t kSeeds = 131071;
+/// When the save was begun, as seeds take it: 100 ns since the year 1, cut to 32 bits. 0 for a game never saved.
+int32_t GetSaveStartSeed(GameMetaStateContext& meta);
 
 }  // namespace TransactionTools
 }  // namespace game

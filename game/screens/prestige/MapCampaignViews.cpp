@@ -17,7 +17,7 @@
 #include "game/rules/land/MapTools.h"
 #include "game/rules/prestige/ContentVersionManager.h"
 #include "game/rules/prestige/PrestigeExtension.h"
-#include "game/rules/stash/TransactionTools.h"
+#include "game/rules/stash/Chests.h"
 #include "game/widgets/Res.h"
 
 namespace game {

@@ -15,7 +15,7 @@
 #include "game/lib/Text.h"
 #include "game/rules/boosts/RunningBoosts.h"
 #include "game/rules/prestige/RunPrestige.h"
-#include "game/rules/stash/TransactionTools.h"
+#include "game/rules/stash/Items.h"
 #include "game/widgets/Res.h"
 #include "game/widgets/UiViewBehaviour.h"
 

@@ -142,7 +142,7 @@ TEST(TxProductId, SaysWhatTheItemIs) {
     EXPECT_EQ(GetGovernorClass("Remove.v1.1.F.2"), GovernorClass::Food);
     EXPECT_THROW(GetGovernorClass("Gov"), std::out_of_range);
     EXPECT_EQ(GetGovernorMaxMap("Gov.M.Rnd.4"), 4);
-    EXPECT_EQ(GetGovernorMaxMap("Gov.F.1.1"), -1);
+    for (const char* id : {"Gov.F.1.1", "Gov.F.1.Rnd.4", "Gov.F.Rnd.4a"}) EXPECT_EQ(GetGovernorMaxMap(id), -1) << id;
     EXPECT_EQ(CreateGovernorId(GovernorClass::Food, 3), "Gov.F.Rnd.3");
 
     const RerollParms parms = GetRerollParmsFromProductId("Uproll.v1.3.A.AllT.2");

@@ -6,7 +6,7 @@
 #include "game/rules/building/BuildingPrices.h"
 #include "game/rules/land/MapTools.h"
 #include "game/rules/land/WorldBuilder.h"
-#include "game/rules/stash/TransactionTools.h"
+#include "game/rules/stash/Chests.h"
 #include "tests/game/ContentFolder.h"
 #include "tests/game/Realm.h"
 #include "tests/game/Rules.h"

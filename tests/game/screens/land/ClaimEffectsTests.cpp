@@ -1,6 +1,6 @@
 #include "game/entities/GameEventsContext.h"
 #include "game/rules/building/ContentUnlockTools.h"
-#include "game/rules/stash/TransactionTools.h"
+#include "game/rules/stash/Chests.h"
 #include "game/widgets/UiController.h"
 #include "game/widgets/ViewInterfaces.h"
 #include "tests/engine/ui/InterfaceFixture.h"
