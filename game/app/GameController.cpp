@@ -103,7 +103,10 @@ engine::Routine GameController::StartGame() {
     co_await engine::NextFrame();
     contexts_->appState->isForceImmediateSystemExecution(true);
     systems_->Execute();
-    if (Kingdom::Wanted().tiles > 0) Kingdom::Found(*contexts_, Kingdom::Wanted().tiles);
+    if (Kingdom::Wanted().tiles > 0) {
+        Kingdom::Found(*contexts_, Kingdom::Wanted().tiles);
+        Kingdom::GiveBelongings(*contexts_);
+    }
     for (int i = 0; i < 3; ++i) systems_->Execute();
     contexts_->appState->isForceImmediateSystemExecution(false);
     co_await engine::NextFrame();

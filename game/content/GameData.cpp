@@ -2,6 +2,7 @@
 
 #include <future>
 #include <map>
+#include <mutex>
 #include <stdexcept>
 
 #include "engine/base/Workers.h"
@@ -133,7 +134,9 @@ std::shared_ptr<const BalanceData> GameData::Read(int version) {
     const std::shared_ptr<const BalanceData> active = BalanceTools::Share();
     if (active && active->DataVersion == version) return active;
 
+    static std::mutex mutex;
     static std::map<int, BalanceDataPtr> known;
+    const std::scoped_lock lock(mutex);
     BalanceDataPtr& data = known[version];
     if (data) return data;
     const BalanceDataPtr read = ReadFileOf(version);

@@ -24,7 +24,7 @@ void LoadLastOrLatestBalanceDataFromResources();
 bool LoadSpecificBalanceDataVersion(int version);
 
 /// A version of the balance data that need not be the active one, for `BalanceTools::Using`; none when its file is
-/// missing. It is read once. Main thread.
+/// missing. It is read once. Any thread.
 std::shared_ptr<const BalanceData> Read(int version);
 
 /// The 28 characters that stand in the checksum's file.

@@ -201,6 +201,7 @@ void GameLoadSystem::Reload(Contexts& contexts, SaveGame& save) {
 void GameLoadSystem::LoadMetaStateToContext(GameMetaStateContext& meta, const SaveGame& save) {
     meta.ResetCreationIndex();
     for (const SavedEntity& entity : save.GameMetaState) entity.CreateIn(meta);
+    TransactionTools::RepairLog(meta);
     EnsureContentVersion(meta);
 }
 

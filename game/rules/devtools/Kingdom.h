@@ -15,6 +15,9 @@ namespace Kingdom {
 /// systems.
 void Found(Contexts& contexts, int tiles);
 
+/// And what its player would have: gems, and items of each kind, one of them running.
+void GiveBelongings(Contexts& contexts);
+
 /// Selects the oldest building of that kind in the running game, which opens its panel. Answers false as long as there
 /// is none.
 bool Select(BuildingType kind);

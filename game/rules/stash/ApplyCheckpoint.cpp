@@ -13,12 +13,12 @@ namespace {
 
 /// Whether the log can go on after it: a wrong one would take levels, or give ids anew.
 bool IsSound(GameMetaStateContext& meta, const TxCp& checkpoint) {
-    constexpr int kHighestId = 2'000'000'000;
     const GameMetaStateEntity* const latest = TransactionTools::GetLatestCheckpoint(meta);
     const bool isNewer = !latest || checkpoint.CpId > latest->txCp().CpId;
     const bool areLevels = checkpoint.PuL.size() == 6;
-    const bool areIds = checkpoint.TxEndId >= 0 && checkpoint.NextTx > checkpoint.TxEndId && checkpoint.NextItem > 0 &&
-                        std::max({checkpoint.CpId, checkpoint.NextTx, checkpoint.NextItem}) < kHighestId;
+    const bool areIds =
+        checkpoint.TxEndId >= 0 && checkpoint.NextTx > checkpoint.TxEndId && checkpoint.NextItem > 0 &&
+        std::max({checkpoint.CpId, checkpoint.NextTx, checkpoint.NextItem}) < TransactionTools::kHighestId;
     return isNewer && areLevels && areIds;
 }
 

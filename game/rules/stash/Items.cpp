@@ -61,7 +61,7 @@ size_t PlaceOf(ResourceUpgradeType type) {
 const ItemInfo* TransactionTools::FindItemInfo(GameMetaStateContext& meta, const std::string& productId) {
     if (const ItemInfo* const info = FindIn(BalanceTools::Data(), productId)) return info;
     // What was read once stays.
-    static std::map<std::string, const ItemInfo*> dropped;
+    thread_local std::map<std::string, const ItemInfo*> dropped;
     const auto [known, isNew] = dropped.try_emplace(productId);
     if (isNew) known->second = FindDropped(meta, productId);
     return known->second;
@@ -149,7 +149,7 @@ void RecordUse(GameMetaStateContext& meta, GameMetaStateEntity& item) {
 }  // namespace
 
 void TransactionTools::ActivateItem(Contexts& contexts, GameMetaStateContext& meta, GameMetaStateEntity& item) {
-    if (!item.hasItemId() || item.isItemConsumed()) return;
+    if (!item.hasItemId() || !item.hasTxProductId() || item.isItemConsumed()) return;
     const std::string product = item.txProductId().Data;
     switch (TxProductIdExt::GetIdType(product)) {
         case ProductIdType::PermaUpgrade:

@@ -46,6 +46,11 @@ void EnsureInitialCheckpoint(GameMetaStateContext& meta);
 /// stay what they are. Changes nothing when there are newer entries, or when the checkpoint cannot belong to this log.
 void ApplyCheckpoint(GameMetaStateContext& meta, const TxCp& checkpoint);
 
+/// Ids grow from 1 on, and never come near the largest number.
+inline constexpr int kHighestId = 2'000'000'000;
+/// For a log that was just loaded: strange ids are told, and become new ones.
+void RepairLog(GameMetaStateContext& meta);
+
 /// Acts at once, or as soon as the save under way has its text. For what comes by itself; a button asks
 /// `ContextsExt::AreTransactionsPossible` and does nothing.
 void WhenPossible(Contexts& contexts, std::function<void()> act);

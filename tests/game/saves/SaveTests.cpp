@@ -3,6 +3,12 @@
 #include "game/entities/ResourceCollectorsContext.h"
 #include "game/lib/CompressionUtil.h"
 #include "game/rules/building/BuildingPrices.h"
+#include "game/rules/devtools/Kingdom.h"
+#include "game/rules/prestige/ResetRecords.h"
+#include "game/rules/stash/Chests.h"
+#include "game/rules/stash/DailyReward.h"
+#include "game/rules/stash/Purchases.h"
+#include "game/rules/stash/TransactionTools.h"
 #include "tests/game/saves/StoredGame.h"
 
 namespace game {
@@ -17,8 +23,29 @@ std::string TextWithoutClocks(Contexts& contexts) {
     return SaveText::ToJson(*save);
 }
 
+/// A log with entries of each kind, and a checkpoint that names everything.
+void FillTheLog(GameMetaStateContext& meta) {
+    using namespace TransactionTools;
+    EnsureInitialCheckpoint(meta);
+    TxCp& checkpoint = GetLatestCheckpoint(meta)->txCp();
+    checkpoint.PuL = {1, 2, 3, 4, 5, 6};
+    checkpoint.Collectibles = {{0, 1}, {2, 3}};
+    checkpoint.GovernorSlotOffset = {{1, 2, 3}};
+    checkpoint.NextProductSeed["Lc.Green.1"] = -5;
+    checkpoint.RollsSinceLastTraitMaxRoll = 7;
+    checkpoint.DropRollHistories["Lc.Blue.2"].RollsSinceDrop["Pu.Prd.Mat.2"] = 8;
+    BuyItemWithGems(meta, "Misc.2ndGovToolDrop", 0);
+    BuyItemWithGems(meta, "Lc.Govtools.Free.1", 1'700'000'000);
+    OpenChest(meta, BuyItemWithGems(meta, "Lc.Green.1", 0));
+    CreateDailyRewardTxAndItems(meta, {638'000'000'000'000'000, -90});
+    CreateCollectibleChest(meta, 4, 5);
+    RecordReset(meta, 1'700'000'000, 2);
+}
+
 /// One of everything that a running game can hold besides its land.
 void AddAllSorts(Contexts& contexts) {
+    Kingdom::GiveBelongings(contexts);
+    FillTheLog(*contexts.gameMetaState);
     GameContext& game = *contexts.game;
     GameEntity& castle = *GridEntityExt::GetCastleCell(game);
     castle.AddConstruction(BuildingType::Castle, 2, {{ResourceType::Wood, 50}}, {{ResourceType::Wood, 12.25}}, {},
@@ -66,6 +93,9 @@ TEST_F(Saves, AGameComesBackAsItWas) {
     StoredGame again;
     EXPECT_EQ(again.contexts.gameEvents->GetGroup(GameEventsMatcher::GameLoadedEvent)->count(), 1);
     EXPECT_TRUE(GridEntityExt::IsCastle(GridEntityExt::GetCastleCell(*again.contexts.game)));
+    const auto boosters = again.contexts.gameMetaState->GetGroup(GameMetaStateMatcher::ItemLinkRuntime)->GetEntities();
+    ASSERT_EQ(boosters.size(), 1u) << "it was to start in the frame of the save";
+    EXPECT_TRUE(boosters.front()->itemLinkRuntime().Link->isBoostActive());
 }
 
 TEST_F(Saves, ADamagedOneIsPutAsideForTheOneBefore) {

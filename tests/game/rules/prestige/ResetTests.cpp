@@ -62,6 +62,7 @@ TEST_F(Reset, KeepsWhatThePlayerHasEarnedAndBeginsAnew) {
     ASSERT_TRUE(record);
     EXPECT_EQ(record->txReset().N, meta.resets().Value);
     EXPECT_EQ(record->txMapId().Id, 4);
+    EXPECT_TRUE(record->hasTxContentVersion()) << "nothing before it told the content";
     realm.Play(5);  // and the new run goes on
     const auto& boosts = realm.contexts.cache->aggregatedGlobalProductionBoosts();
     EXPECT_DOUBLE_EQ(boosts.GlobalMultipliers, BalanceTools::ComputePrestigeProductionBoost(before + gain));
