@@ -1,27 +1,19 @@
 #include "game/lib/Logger.h"
 
 #include "engine/base/Log.h"
+#include "game/lib/AnalyticsServices.h"
 #include "game/lib/DetailedException.h"
 #include "game/lib/MainThreadDispatcher.h"
 
 namespace game {
 namespace {
 
-Logger::CrashReporter& Reporter() {
-    static Logger::CrashReporter reporter;
-    return reporter;
-}
-
 std::string Prefixed(std::string_view text) { return std::string("WQJ: ").append(text); }
-
-void Tell(const std::function<void(std::string_view)>& listener, std::string_view text) {
-    if (listener) listener(text);
-}
 
 void LeaveBreadcrumb(std::string text, bool isException) {
     const auto leave = [text = std::move(text), isException] {
-        Tell(Reporter().log, text);
-        if (isException) Tell(Reporter().recordException, text);
+        Analytics::LeaveBreadcrumb(text);
+        if (isException) Analytics::ReportSurvivedException(text);
     };
     MainThreadDispatcher& dispatcher = MainThreadDispatcher::Main();
     if (dispatcher.IsMainThread()) {
@@ -50,10 +42,8 @@ void Logger::Exception(const std::exception& exception) {
     LeaveBreadcrumb(std::move(text), true);
 }
 
-void Logger::CrashlyticsLog(std::string_view text) { Tell(Reporter().log, text); }
+void Logger::CrashlyticsLog(std::string_view text) { Analytics::LeaveBreadcrumb(text); }
 
 void Logger::FlushLogs() { MainThreadDispatcher::Main().ProcessLogQueue(); }
-
-void Logger::SetCrashReporter(CrashReporter reporter) { Reporter() = std::move(reporter); }
 
 }  // namespace game

@@ -1,7 +1,5 @@
 #pragma once
 #include <exception>
-#include <functional>
-#include <string>
 #include <string_view>
 
 namespace game {
@@ -19,13 +17,6 @@ void Exception(const std::exception& exception);
 void CrashlyticsLog(std::string_view text);
 /// Hands over the breadcrumbs of other threads now, before a report is sent. Main thread only.
 void FlushLogs();
-
-/// Who gets breadcrumbs and survived exceptions, always on the main thread.
-struct CrashReporter {
-    std::function<void(std::string_view text)> log;
-    std::function<void(std::string_view details)> recordException;
-};
-void SetCrashReporter(CrashReporter reporter);
 
 }  // namespace Logger
 }  // namespace game

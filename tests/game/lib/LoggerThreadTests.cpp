@@ -2,6 +2,7 @@
 #include <gtest/gtest.h>
 
 #include "engine/Frame.h"
+#include "game/lib/AnalyticsServices.h"
 #include "game/lib/DetailedException.h"
 #include "game/lib/Logger.h"
 #include "game/lib/MainThreadDispatcherSingleton.h"
@@ -52,8 +53,9 @@ TEST(MainThreadDispatcher, StartsRoutinesOfOtherThreadsInTheNextFrame) {
 TEST(Logger, BreadcrumbsOfOtherThreadsWaitForTheMainThread) {
     MainThreadDispatcher::Main().InitFromMainThread();
     std::vector<std::string> crumbs, exceptions;
-    Logger::SetCrashReporter({[&](std::string_view text) { crumbs.emplace_back(text); },
-                              [&](std::string_view text) { exceptions.emplace_back(text); }});
+    Analytics::SetServices({.breadcrumb = [&](std::string_view text) { crumbs.emplace_back(text); },
+                            .survivedException = [&](std::string_view text) { exceptions.emplace_back(text); }});
+    Analytics::SetDependencyStatus(Analytics::kAvailable);
     bool ran = false;
     OnOtherThread([&] {
         MainThreadDispatcher::Main().Enqueue([&] { ran = true; });
@@ -66,7 +68,8 @@ TEST(Logger, BreadcrumbsOfOtherThreadsWaitForTheMainThread) {
     EXPECT_THAT(crumbs, ElementsAre("main", "first", "Type = std::runtime_error\nMessage = second"));
     EXPECT_EQ(exceptions.size(), 1u);
     EXPECT_FALSE(ran);
-    Logger::SetCrashReporter({});
+    Analytics::SetDependencyStatus(Analytics::kUnavailable);
+    Analytics::SetServices({});
 }
 
 TEST(ExceptionExtensions, ShowsTheExceptionsInside) {
