@@ -34,6 +34,7 @@
 #include "game/saves/GameSaveSystem.h"
 #include "game/saves/SaveGameTools.h"
 #include "game/uplink/BackendChoice.h"
+#include "game/uplink/ServerSaves.h"
 #include "game/uplink/Uplink.h"
 #include "game/widgets/UiController.h"
 
@@ -81,6 +82,7 @@ void GameController::OnCreated() {
     systems_->Initialize();
     if (engine::Preferences::Main().GetInt("DM") == 1) contexts_->appState->isDungeonMaster(true);
 
+    Object().Add<ServerSaves>();
     Uplink::Instance()->RequestTransmissionAllowed = true;
 
     Keep(contexts_->gameEvents->GetGroup(GameEventsMatcher::ApplyFastforwardResultEvent)

@@ -27,6 +27,7 @@
 #include "game/rules/stash/TransactionTools.h"
 #include "game/saves/GameSaveSystem.h"
 #include "game/saves/SaveGame.h"
+#include "game/saves/SaveGameInfoExt.h"
 #include "game/saves/SavePreloader.h"
 #include "game/saves/SaveUpgrades.h"
 
@@ -153,10 +154,10 @@ void GameLoadSystem::LoadRequested(const LoadCustomGameEvent& event) {
     Logger::Debug("Storing version ID in savegame: " + event.VersionId);
     info.VersionId = event.VersionId;
     info.CloudSaveTime = event.Timestamp;
-    const int64_t moment = event.Timestamp.ToUnixSeconds();
-    if (std::ranges::find(info.CloudSaveHistory, moment) == info.CloudSaveHistory.end()) {
-        info.CloudSaveHistory.push_back(moment);
-    }
+    SaveGameInfoExt::AddToSaveHistory(info, event.Timestamp);
+    if (!event.ReapplyCheckpoint) return;
+    Logger::Debug(Format("Applying srv checkpoint {0}", event.ReapplyCheckpoint->CpId));
+    TransactionTools::ApplyCheckpoint(*contexts_.gameMetaState, *event.ReapplyCheckpoint);
 }
 
 /// Runs while the event is being added, and the simulation that it begins anew listens to the next ones.

@@ -4,6 +4,7 @@
 
 #include "engine/storage/Preferences.h"
 #include "game/lib/Logger.h"
+#include "game/lib/Notices.h"
 #include "game/lib/Text.h"
 #include "game/uplink/AccountHandler.h"
 #include "game/uplink/BackendChoice.h"
@@ -67,6 +68,7 @@ void AwsUplink::OnPaused(bool paused) {
     if (paused) return;
     ResetAuthErrors();
     credentialsExpiredRetries_ = 0;
+    nextSync_ = 0;
     if (state_ == InitState::ErrorCredentialsExpired) SetState(InitState::Uninitialized);
 }
 
@@ -74,7 +76,8 @@ void AwsUplink::SetState(InitState state) {
     if (state_ == state) return;
     Logger::Debug(std::string("AwsUplink: ") + kStateNames[static_cast<int>(state)]);
     state_ = state;
-    if (state == InitState::NeedSync) Secrets().SetInt(UplinkKeys::kSyncOwed, 1);
+    const bool isNews = state == InitState::NeedSync && Secrets().GetInt(UplinkKeys::kSyncOwed) != 1;
+    if (isNews) Secrets().SetInt(UplinkKeys::kSyncOwed, 1);
 }
 
 /// Does what is due when nothing else brings the link forward.
@@ -83,7 +86,7 @@ void AwsUplink::Check() {
     if (Now() < authCooldownEnds_ || !AccountHandler::Instance()->IsSetUp()) return;
     const bool idle = !busy_ && actions_.empty();
     if (state_ == InitState::NeedSync && idle) {
-        if (DeviceIsOnline()) EnqueueSync();
+        if (DeviceIsOnline() && Now() >= nextSync_) EnqueueSync();
         return;
     }
     if (state_ == InitState::Uninitialized && Now() - lastGetId_ > kBetweenGetIds) {
@@ -272,6 +275,11 @@ void AwsUplink::ForceAuthLost() {
 void AwsUplink::ResetAuthErrors() {
     authErrors_ = 0;
     authCooldownEnds_ = 0;
+}
+
+/// The player hears of it once; the game goes on, and everything is sent when the server is back.
+void AwsUplink::OnNoAnswer() {
+    if (++silences_ == 1 && !BackendChoice::IsBuiltIn()) Notices::Tell(T("Notification/NoServer"), "warning");
 }
 
 /// Answers whether it was such a failure; then it ends the action.

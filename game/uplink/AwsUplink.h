@@ -107,6 +107,8 @@ private:
     void HandleAuthError();
     bool HandleExpiredCredentials(const BackendReply& failure);
     void ResetAuthErrors();
+    void OnNoAnswer();
+    void OnAnswer() { silences_ = 0; }
     void CreateSaveId();
     void AdoptSave(std::string id, std::string password);
     void PutSaveIntoDataset();
@@ -151,6 +153,8 @@ private:
     float invokedAt_ = 0;
 
     float lastGetId_ = 0, authCooldownEnds_ = 0;
+    int silences_ = 0;    // calls in a row that had no answer
+    float nextSync_ = 0;  // after one that failed
     int authErrors_ = 0, credentialsExpiredRetries_ = 0, syncRounds_ = 0;
     bool savePwChangedLocally_ = false;  // and not yet synced
 };

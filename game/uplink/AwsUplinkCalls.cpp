@@ -75,6 +75,7 @@ void AwsUplink::OnInvoked(int attempt, const BackendReply& reply) {
     const std::string length = Format("status {0}, {1} bytes", reply.status, reply.body.size());
     if (reply.status == BackendReply::kOk) {
         ResetAuthErrors();
+        OnAnswer();
         std::string data = DataOf(reply.body);
         if (!data.empty()) {
             Report({}, std::move(data));
@@ -95,6 +96,7 @@ void AwsUplink::OnInvoked(int attempt, const BackendReply& reply) {
         Logger::Exception(std::runtime_error("AuthorizationLostDuringInvoke, " + length));
         return EndAction();
     }
+    if (reply.status == BackendReply::kNoAnswer) OnNoAnswer();
     const bool isHandled = HandleExpiredCredentials(reply);
     Report({reply.body.empty() ? length : reply.body, "The call failed: " + length});
     if (!isHandled) EndAction();

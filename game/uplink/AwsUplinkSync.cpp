@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 
 #include "engine/storage/Preferences.h"
 #include "game/lib/Logger.h"
@@ -11,6 +12,7 @@ namespace {
 
 /// Each conflict that is kept costs a round more.
 constexpr int kMostRounds = 4;
+constexpr float kLongestWait = 60;  // after a sync that failed
 
 bool IsSaveRecord(const std::string& key) { return key == UplinkKeys::kSaveId || key == UplinkKeys::kSavePw; }
 
@@ -46,6 +48,7 @@ void AwsUplink::SyncAsync() {
 void AwsUplink::OnSyncAnswer(const BackendReply& reply) {
     const auto response = Read(reply);
     if (!response) return OnSyncFailure(reply);
+    OnAnswer();
     Resolve(playerInfo_->Apply(*response));
     if (playerInfo_->HasChanges() && ++syncRounds_ < kMostRounds) return SyncAsync();
     OnSyncSuccess();
@@ -104,6 +107,8 @@ void AwsUplink::OnSyncSuccess() {
 }
 
 void AwsUplink::OnSyncFailure(const BackendReply& failure) {
+    OnNoAnswer();
+    nextSync_ = engine::Clock::Main().Time() + std::min(kLongestWait, std::ldexp(0.5f, std::min(silences_, 10)));
     if (state_ != InitState::Syncing) {
         Logger::Debug("Sync Failure: But ignoring this since the state has changed");
         return EndAction();

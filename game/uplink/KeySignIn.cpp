@@ -42,6 +42,8 @@ std::string KeySignIn::Line() {
     return (key.empty() ? DeveloperAuthenticatedCredentials::OwnSecret() : key) + '@' + BackendChoice::Address();
 }
 
+bool KeySignIn::IsLine(std::string_view text) { return Parsed(text).has_value(); }
+
 bool KeySignIn::Offer(std::string_view line) {
     offered = Parsed(line);
     return offered.has_value();

@@ -13,6 +13,7 @@ class KeySignIn final : public SignInService {
 public:
     /// This machine's line, for the others; empty without a server, since nobody else reaches the backend in the game.
     static std::string Line();
+    static bool IsLine(std::string_view text);
     /// The next sign-in uses this line. Answers whether it is one.
     static bool Offer(std::string_view line);
 

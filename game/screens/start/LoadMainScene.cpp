@@ -15,6 +15,9 @@
 #include "game/saves/GameLoadSystem.h"
 #include "game/saves/SaveGameTools.h"
 #include "game/uplink/AccountHandler.h"
+#include "game/uplink/BackendChoice.h"
+#include "game/uplink/ProblemReports.h"
+#include "game/uplink/SaveToCloudSystem.h"
 #include "game/uplink/Uplink.h"
 
 namespace game {
@@ -35,6 +38,7 @@ const LoadMainScene::Job LoadMainScene::kJobs[] = {
     {.name = "balance preload", .act = GameData::StartPreloadingBalanceData},
     {.name = "save backup", .act = SaveGameTools::BackupSave},
     {.name = "cloud link", .act = OpenCloudLink},
+    {.name = "last run", .run = &LoadMainScene::ReportLastRun},
     {.name = "game scene", .run = &LoadMainScene::LoadGame},
 };
 
@@ -55,6 +59,11 @@ void LoadMainScene::OnCreated() {
 
 void LoadMainScene::OnStarted() {
     Listen(understood->Clicked(), [this] { didntSaveWarning->SetActive(false); });
+    Listen(send->Clicked(), [this] {
+        isReportWanted_ = true;
+        didntLoadWarning->SetActive(false);
+    });
+    Listen(dontSend->Clicked(), [this] { didntLoadWarning->SetActive(false); });
     versioninfo->SetText("Version " + std::string(kAppVersion));
     StartRoutine(RunJobs());
 }
@@ -95,6 +104,48 @@ engine::Routine LoadMainScene::TellOfUnfinishedSave() {
     didntSaveWarning->SetActive(true);
     co_await engine::Until([this] { return !didntSaveWarning->IsActive(); });
     BootFlags::ClearUnfinishedSaveFlag();
+}
+
+/// A start or a time away that never came to its end is told before the same can happen again. The backend inside the
+/// game has nobody who would read it.
+engine::Routine LoadMainScene::ReportLastRun() {
+    const bool isHeard = !BackendChoice::IsBuiltIn() && AwsUplink::DeviceIsOnline();
+    if (isHeard && !BootFlags::DidFinishLoadingLastTime()) {
+        didntLoadWarning->SetActive(true);
+        co_await engine::Until([this] { return !didntLoadWarning->IsActive(); });
+        if (isReportWanted_) {
+            const SaveToCloudSystem::Problem problem{
+                .type = ErrorSaveRequestData::Type::LoadStuck,
+                .reason = "Load Error",
+                .json = SaveGameTools::GetSaveGameRaw(),
+                .data2 = static_cast<double>(BootFlags::LastLoadAttempt().ToUnixSeconds())};
+            const engine::RoutineId sending = StartRoutine(SendReport(SaveToCloudSystem::MakeReport(nullptr, problem)));
+            co_await engine::Finished(sending);
+        }
+    }
+    if (const auto leap = isHeard ? ProblemReports::GetPreLeapState() : nullptr) {
+        const engine::RoutineId sending = StartRoutine(SendReport(leap));
+        co_await engine::Finished(sending);
+    }
+    ProblemReports::ClearPreLeapState();
+    BootFlags::ClearUnfinishedLoadFlag();
+}
+
+engine::Routine LoadMainScene::SendReport(std::shared_ptr<ErrorSaveRequestData> report) {
+    constexpr float kLongestWait = 60;
+    const float ends = engine::Clock::Main().Time() + kLongestWait;
+    Uplink& uplink = *Uplink::Instance();
+    isReportAnswered_ = false;
+    uplink.RequestTransmissionAllowed = true;
+    uplink.Queue().AddRequest(RequestType::ErrorSave, std::move(report),
+                              [self = engine::Handle(this)](const Request&, const RequestError&) {
+                                  if (self) self->isReportAnswered_ = true;
+                              });
+    while (!isReportAnswered_ && engine::Clock::Main().Time() < ends) {
+        text->SetText(T("Label/WaitingForServer", static_cast<int>(ends - engine::Clock::Main().Time())));
+        co_await engine::NextFrame();
+    }
+    uplink.RequestTransmissionAllowed = false;
 }
 
 engine::Routine LoadMainScene::LoadGame() {

@@ -12,6 +12,8 @@
 
 namespace game {
 
+struct ErrorSaveRequestData;
+
 /// Runs the jobs that must be done before the game's scene can be loaded, one after the other, behind a progress bar.
 /// A plain job that fails is reported and passed over. A routine that throws ends the start, and the screen says why.
 class LoadMainScene : public engine::View {
@@ -35,6 +37,9 @@ private:
 
     engine::Routine RunJobs();
     engine::Routine TellOfUnfinishedSave();
+    engine::Routine ReportLastRun();
+    /// Until the report has arrived, a minute at most.
+    engine::Routine SendReport(std::shared_ptr<ErrorSaveRequestData> report);
     engine::Routine LoadGame();
 
     engine::Ref<engine::ScrollBar> progress{this, "progress"};
@@ -42,6 +47,10 @@ private:
     engine::Ref<engine::SceneObject> didntSaveWarning{this, "DidntSaveWarning"};
     engine::Ref<engine::Label> explanation{this, "explanation"};
     engine::Ref<engine::Button> understood{this, "understood"};
+    engine::Ref<engine::SceneObject> didntLoadWarning{this, "DidntLoadWarning"};
+    engine::Ref<engine::Button> send{this, "DidntLoadWarning/popup/ok"},
+        dontSend{this, "DidntLoadWarning/popup/cancel"};
+    bool isReportWanted_ = false, isReportAnswered_ = false;
 };
 
 }  // namespace game

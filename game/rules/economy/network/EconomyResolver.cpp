@@ -39,11 +39,15 @@ void EconomyResolver::LastSuccessfulExtraScale(float scale) {
     lastSuccessfulExtraScale_ = std::isfinite(scale) ? std::clamp(scale, 1.0f, kLargestExtraScale) : 1;
 }
 
-void EconomyResolver::Report(const char* problem) {
+void EconomyResolver::Report(const char* problem, double seconds) {
     std::string text = std::string("Solve error ") + problem;
     if (reports_ < kMostReports) {
         ++reports_;
         text += "\n" + lpOutputMessage_;
+        problem_.kind = problem;
+        problem_.milliseconds = 1000 * seconds;
+        problem_.messages = lpOutputMessage_;
+        if (const auto listener = SolveProblem::Listener().load()) listener(contexts_, problem_);
     }
     Logger::Error(text);
 }
@@ -53,6 +57,10 @@ bool EconomyResolver::Do(bool maximumProductionSurplus, float intervalSeconds, H
     Result.Clear();
     lpOutputMessage_.clear();
     hadTrouble_ = false;
+    problem_ = {.maximumProductionSurplus = maximumProductionSurplus,
+                .intervalSeconds = intervalSeconds,
+                .overloadTestTarget = overloadTestTarget,
+                .extraScaleStart = lastSuccessfulExtraScale_};
     try {
         Result.Success = maximumProductionSurplus ? SolveForTimeAway(intervalSeconds)
                                                   : SolveForGame(intervalSeconds, overloadTestTarget);
@@ -63,7 +71,8 @@ bool EconomyResolver::Do(bool maximumProductionSurplus, float intervalSeconds, H
         if (!stop_.stop_requested()) Report("LPError");
         return false;
     }
-    if (engine::Stopwatch::ThreadProcessorSeconds() - began > kLongestSolve) Report("TooLong");
+    const double seconds = engine::Stopwatch::ThreadProcessorSeconds() - began;
+    if (seconds > kLongestSolve) Report("TooLong", seconds);
     try {
         Result.CollectorSchedule = ResourceCollectorSchedule::CreateScheduleFromResult(contexts_, Result.WithBacklog);
     } catch (const std::exception& error) {

@@ -4,6 +4,7 @@
 
 #include "game/rules/economy/network/EconomyResult.h"
 #include "game/rules/economy/network/NetworkBuilder.h"
+#include "game/rules/economy/network/SolveProblem.h"
 #include "game/rules/economy/network/WriteProgram.h"
 #include "game/rules/economy/program/LinearProgram.h"
 #include "game/rules/economy/solver/ClpRunner.h"
@@ -33,7 +34,7 @@ public:
 
 private:
     /// Tells the log what went wrong and, the first few times, all that the solver said.
-    void Report(const char* problem);
+    void Report(const char* problem, double seconds = 0);
 
     bool SolveForGame(float intervalSeconds, HexCoord overloadTestTarget);
     bool SolveForTimeAway(float intervalSeconds);
@@ -47,6 +48,7 @@ private:
     LinearProgram linearProgram_;
     std::string lpOutputMessage_;  // what the solver said in this solve
     bool hadTrouble_ = false;      // whether any of its tries failed
+    SolveProblem problem_;         // what this solve is, should it fail
     int reports_ = 0;              // with all that the solver said
     ClpRunner runner_;
     float lastSuccessfulExtraScale_ = 1;

@@ -1,0 +1,152 @@
+#include "game/uplink/ServerSaves.h"
+
+#include <algorithm>
+
+#include "engine/time/DateText.h"
+#include "game/entities/AppStateContext.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameEventsContext.h"
+#include "game/entities/GameMetaStateContext.h"
+#include "game/lib/Analytics.h"
+#include "game/lib/Logger.h"
+#include "game/lib/Notices.h"
+#include "game/lib/Text.h"
+#include "game/saves/GameSaveSystem.h"
+#include "game/saves/SaveGame.h"
+#include "game/saves/SaveGameInfoExt.h"
+#include "game/saves/SaveGameTools.h"
+#include "game/saves/SaveText.h"
+#include "game/uplink/HardReset.h"
+#include "game/uplink/Uplink.h"
+
+namespace game {
+namespace {
+
+Contexts& Game() { return Contexts::sharedInstance(); }
+
+void LogAction(std::string_view action) { Analytics::LogEvent("SaveGameAction", "action", action); }
+
+bool IsThere(const Matcher<GameEventsEntity>& event) { return Game().gameEvents->GetGroup(event)->count() > 0; }
+
+/// Of a save that has been read; it says nothing about what could be in its place.
+struct Reading {
+    std::string damage;
+    bool hasInfo = false;
+};
+
+bool HasInfo(const SaveGame& save) {
+    const auto* const info = &GameMetaStateEntity::Info().components[GameMetaStateComponentsLookup::SaveGameInfo];
+    return std::ranges::any_of(save.GameMetaState, [&](const SavedEntity& entity) {
+        return std::ranges::find(entity.components, info, &SavedEntity::Component::info) != entity.components.end();
+    });
+}
+
+Reading Read(const std::string& save) {
+    try {
+        const SaveText::Unpacked unpacked = SaveText::Unpack(save);
+        return {"", HasInfo(*unpacked.game)};
+    } catch (const std::exception& problem) {
+        return {problem.what()};
+    }
+}
+
+}  // namespace
+
+void ServerSaves::OnCreated() {
+    SceneSingleton::OnCreated();
+    Uplink& uplink = *Uplink::Instance();
+    Keep(uplink.LoginSuccessful.Subscribe([this](const auto& login) { CheckForSavegameConflict(login); }));
+    if (const LoginResponseData* const login = uplink.LastLoginResponse()) CheckForSavegameConflict(*login);
+}
+
+void ServerSaves::CheckForSavegameConflict(const LoginResponseData& login) {
+    GameMetaStateContext& meta = *Game().gameMetaState;
+    const SaveGameInfo* const info = meta.hasSaveGameInfo() ? &meta.saveGameInfo() : nullptr;
+    const std::string version = info ? info->VersionId : "";
+    const engine::DateTimeOffset start = info ? info->SaveStart : engine::DateTimeOffset();
+    const std::string device = SaveGameTools::GetDeviceId();
+    Logger::Debug(Format("Login Result: Local Id: {0} Version: {1} Start: {2} Remote Id: {3} Version {4} Start {5}",
+                         device, version, ToText(start), login.SaveGameDeviceId, login.SaveGameVersionCode,
+                         login.SaveGameStart ? ToText(*login.SaveGameStart) : ""));
+
+    const bool isOtherStart = login.SaveGameStart && *login.SaveGameStart != start;
+    const bool isOtherVersion = !login.SaveGameDeviceId.empty() && version != login.SaveGameVersionCode;
+    if (isOtherStart || (isOtherVersion && login.SaveGameDeviceId != device)) {
+        LogAction("ConflictRequestReload");
+        Logger::Debug("Login Result: Requesting Load.");
+        ForceDownloadServerSave(false);
+    } else if (isOtherVersion && info && SaveGameInfoExt::IsServerTimestampNewer(*info, login.SaveGameVersionCode)) {
+        LogAction("ServerSaveNewerForceSync");
+        Logger::Debug("Login Result: Requesting Save to check sync.");
+        Game().appState->isForceCloudSyncAfterNextLocalSave(true);
+    }
+}
+
+void ServerSaves::ForceDownloadServerSave(bool dueToError) {
+    Uplink::Instance()->Queue().AddRequest(
+        RequestType::LoadGame, std::make_shared<RequestData>(),
+        [self = engine::Handle(this), dueToError](const Request& request, const RequestError& error) {
+            if (self) self->OnDownloadedSavegame(request, error, dueToError);
+        });
+}
+
+void ServerSaves::OnDownloadedSavegame(const Request& request, const RequestError& error, bool dueToError) {
+    if (error) return;
+    const auto answer = std::dynamic_pointer_cast<const LoadGameResponseData>(request.Response);
+    if (!answer) return Logger::Debug("OnDownloadedSavegame: Empty Result");
+    if (!answer->Error) {
+        Logger::Debug("Got cloud savegame from device " + answer->DeviceName);
+        LogAction("DownloadedSave");
+        return Unpack(answer);
+    }
+    GameMetaStateContext& meta = *Game().gameMetaState;
+    if (dueToError && meta.hasSaveGameInfo() && !SaveGameInfoExt::HasSuccessfulCloudSave(meta.saveGameInfo())) {
+        Logger::Exception(std::runtime_error("Force game reset due to save error and no rollback save on server."));
+        LogAction("NoSaveOnServerForceReset");
+        StartRoutine(ForceReset());
+    } else {
+        LogAction("NoSaveOnServerDoNothing");
+        Logger::Debug("OnDownloadedSavegame: Server reported no savegame to load");
+    }
+}
+
+/// Reads it on another thread first: it may be large, or damaged.
+void ServerSaves::Unpack(std::shared_ptr<const LoadGameResponseData> answer) {
+    LogAction("DownloadedSave.Unpack");
+    background_.Start(
+        "Downloaded save", [answer](const std::stop_token&) { return Read(answer->SaveGame); },
+        [this, answer, number = ++downloads_](const Reading& reading) {
+            if (number != downloads_) return;  // a later one has come
+            if (!reading.damage.empty()) {
+                LogAction("DeserializeError");
+                return Logger::Exception(std::runtime_error("The downloaded save cannot be read: " + reading.damage));
+            }
+            if (!reading.hasInfo) {
+                // The next upload takes its place.
+                SaveGameInfo& info = GameSaveSystem::EnsureSaveGameInfo(Game());
+                info.VersionId = answer->VersionId;
+                info.CloudSaveTime = answer->Time;
+                Logger::Debug("Ignoring server save due to missing savegame info");
+                return LogAction("DownloadedSave.IgnoreMissingData");
+            }
+            StopRoutine(replacing_);
+            replacing_ = StartRoutine(Replace(answer));
+        });
+}
+
+engine::Routine ServerSaves::Replace(std::shared_ptr<const LoadGameResponseData> answer) {
+    co_await engine::Until(
+        [] { return !IsThere(GameEventsMatcher::GameLoadedEvent) && !IsThere(GameEventsMatcher::ResetGameEvent); });
+    Game().gameEvents->CreateEntity()->AddLoadCustomGameEvent(answer->SaveGame, answer->VersionId, answer->Time,
+                                                              answer->ReapplyCheckpoint);
+    LogAction("DownloadedSave.EventPosted");
+    GameSaveSystem::RequestManualSave(Game());
+}
+
+engine::Routine ServerSaves::ForceReset() {
+    co_await engine::Until([] { return !IsThere(GameEventsMatcher::GameLoadedEvent); });
+    co_await engine::Until([] { return !Notices::IsAnnouncing(); });
+    HardReset::Wipe(Game());
+}
+
+}  // namespace game

@@ -1,0 +1,206 @@
+#include "game/lib/Notices.h"
+#include "game/saves/SaveGameInfoExt.h"
+#include "game/uplink/SaveToCloudSystem.h"
+#include "game/uplink/ServerSaves.h"
+#include "tests/game/saves/StoredGame.h"
+#include "tests/game/uplink/SmallBackend.h"
+
+namespace game {
+namespace {
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+constexpr const char* kVersion = "20270203T0405060";
+
+struct WithContent {
+    WithContent() { GameData::LoadLastOrLatestBalanceDataFromResources(); }
+};
+
+/// A running game that saves to a backend, which takes every save until told otherwise.
+class SaveToCloudTests : public UplinkFixture, WithContent {
+protected:
+    SaveToCloudTests() {
+        Contexts::SetSharedInstance({std::shared_ptr<void>(), &contexts()});
+        StartGame();
+        cloud.Initialize();
+        listening_ = contexts()
+                         .gameEvents->GetGroup(GameEventsMatcher::ManualSaveResultEvent)
+                         ->OnEntityAdded.Subscribe([this](GameEventsEntity& event, auto&&...) {
+                             results.push_back(event.manualSaveResultEvent().Result);
+                         });
+        ServerSaves::EnsureInstance();
+        AnswerSavesWith(
+            [this](SaveGameResponseData& answer) { answer.VersionCode = kVersion + std::to_string(++saves); });
+        Play(3);
+        EXPECT_TRUE(Link().IsReady());
+    }
+    ~SaveToCloudTests() override {
+        EndGame();
+        cloud.TearDown();
+        Contexts::SetSharedInstance(nullptr);
+    }
+
+    Contexts& contexts() { return game.contexts; }
+    SaveGameInfo& Info() { return GameSaveSystem::EnsureSaveGameInfo(contexts()); }
+    void Play(double seconds) {
+        for (; seconds > 0; seconds -= 0.25) {
+            engine::RunFrame(0.25);
+            game.Play(1);
+            for (GameEventsEntity* loaded :
+                 contexts().gameEvents->GetGroup(GameEventsMatcher::GameLoadedEvent)->GetEntities())
+                contexts().gameEvents->DestroyEntity(loaded);
+        }
+    }
+    void AnswerSavesWith(std::function<void(SaveGameResponseData&)> fill) {
+        backend.usualAnswer = [this, fill](const Request& request) -> std::shared_ptr<ResponseData> {
+            if (request.Type == RequestType::LoadGame) return std::make_shared<LoadGameResponseData>(onServer);
+            if (request.Type != RequestType::SaveGame) return nullptr;
+            auto answer = std::make_shared<SaveGameResponseData>();
+            fill(*answer);
+            return answer;
+        };
+    }
+    /// What the backend holds from now on is this game as it is now.
+    void KeepOnServer(std::string version) {
+        onServer.SaveGame = SaveText::Pack(SaveText::ToJson(*GameSaveSystem::TakeSnapshot(contexts())));
+        onServer.VersionId = std::move(version);
+        onServer.Time = engine::Clock::Main().Now();
+    }
+
+    StoredGame game;
+    SaveToCloudSystem cloud{game.contexts};
+    LoadGameResponseData onServer;
+    std::vector<std::string> results;
+    int saves = 0;
+
+private:
+    engine::Subscription listening_;
+};
+
+TEST_F(SaveToCloudTests, OnlyGamesWorthKeepingGoThereByThemselvesOnceADay) {
+    const auto uploadsAfterSave = [this](double secondsLater) {
+        engine::Clock::Main().Advance(secondsLater);
+        saves = 0;
+        EXPECT_TRUE(game.Save());
+        Play(2);
+        return saves;
+    };
+    EXPECT_EQ(uploadsAfterSave(0), 0);
+    contexts().gameMetaState->ReplacePrestige(3);
+    EXPECT_EQ(uploadsAfterSave(0), 1);
+    EXPECT_EQ(uploadsAfterSave(23 * 3600), 0);
+    EXPECT_EQ(uploadsAfterSave(2 * 3600), 1);
+    contexts().appState->isForceCloudSyncAfterNextLocalSave(true);
+    EXPECT_EQ(uploadsAfterSave(1), 1);
+    contexts().appState->isAppSuspended(true);
+    EXPECT_EQ(uploadsAfterSave(48 * 3600), 0);
+}
+
+TEST_F(SaveToCloudTests, WhoAsksForASaveHearsHowItWent) {
+    GameSaveSystem::RequestManualSave(contexts());
+    GameSaveSystem::RequestManualSave(contexts());
+    EXPECT_THAT(results, ElementsAre("Saving...", "Still saving..."));
+    Play(2);
+    EXPECT_EQ(results.back(), "Saved.");
+    EXPECT_EQ(Info().VersionId, kVersion + std::string("1"));
+    EXPECT_TRUE(SaveGameInfoExt::HasSuccessfulCloudSave(Info()));
+
+    results.clear();
+    backend.answers = {[](const auto&) { return BackendReply{500, "secret"}; }};
+    GameSaveSystem::RequestManualSave(contexts());
+    Play(2);
+    GameSaveSystem::RequestManualSave(contexts());
+    Queue().DiscardTransmissions();
+    EXPECT_THAT(results, ElementsAre("Saving...", "Server error.", "Saving...", "Discarded."));
+}
+
+TEST_F(SaveToCloudTests, TheGameOfAnotherMachineTakesThePlaceOfThisOne) {
+    contexts().gameMetaState->ReplacePrestige(7);
+    KeepOnServer("20270203T04050699");
+    contexts().gameMetaState->ReplacePrestige(1);
+    const std::string before = contexts().gameMetaState->saveGameRuntimeId().Id;
+    bool isRefused = false;
+    AnswerSavesWith([&](SaveGameResponseData& answer) {
+        answer.OutOfSyncError = !std::exchange(isRefused, true);
+        answer.OtherDevice = "Other";
+        answer.VersionCode = "20270203T04050700";
+    });
+    GameSaveSystem::RequestManualSave(contexts());
+    Play(4);
+    EXPECT_EQ(contexts().gameMetaState->prestige().Value, 7);
+    EXPECT_NE(contexts().gameMetaState->saveGameRuntimeId().Id, before);
+    EXPECT_EQ(Info().VersionId, "20270203T04050700");  // the loaded game was saved there at once
+    EXPECT_TRUE(Notices::TakeAnnouncement());
+}
+
+TEST_F(SaveToCloudTests, ASaveThatCannotBeReadChangesNothing) {
+    contexts().gameMetaState->ReplacePrestige(1);
+    Info().VersionId = "20270203T04050600";
+    KeepOnServer("20270203T04050699");
+    onServer.SaveGame.resize(onServer.SaveGame.size() / 2);
+    const std::string before = contexts().gameMetaState->saveGameRuntimeId().Id;
+    ServerSaves::Instance()->ForceDownloadServerSave(true);
+    Play(3);
+    EXPECT_EQ(contexts().gameMetaState->saveGameRuntimeId().Id, before);
+    EXPECT_EQ(Info().VersionId, "20270203T04050600");
+    EXPECT_TRUE(game.Save());
+}
+
+TEST_F(SaveToCloudTests, AMissingSaveBringsThePasswordOfAnotherOne) {
+    onServer.Error = LoadGameResponseData::ErrorCode::NotFound;
+    AnswerSavesWith([](SaveGameResponseData& answer) {
+        answer.OutOfSyncError = answer.SavegameMissing = true;
+        answer.ReplacementPw = "77777777";
+    });
+    GameSaveSystem::RequestManualSave(contexts());
+    Play(15);
+    EXPECT_EQ(Link().SavePw(), "77777777");
+    EXPECT_EQ(backend.bundles.back().Pw, "77777777");
+    EXPECT_TRUE(game.Save());
+}
+
+TEST_F(SaveToCloudTests, ALoginTellsWhetherAnotherMachineHasPlayedOn) {
+    const auto loadsAfter = [this](LoginResponseData login) {
+        onServer.Error = LoadGameResponseData::ErrorCode::NotFound;
+        const size_t before = backend.bundles.size();
+        contexts().appState->isForceCloudSyncAfterNextLocalSave(false);
+        ServerSaves::Instance()->CheckForSavegameConflict(login);
+        Play(2);
+        return backend.bundles.size() - before;
+    };
+    Info().VersionId = "20270203T04050600";
+    const std::string device = SaveGameTools::GetDeviceId(), later = "20270203T04050700";
+    LoginResponseData login;
+    EXPECT_EQ(loadsAfter(login), 0u);  // there is no save
+    login.SaveGameStart = Info().SaveStart;
+    login.SaveGameDeviceId = device;
+    login.SaveGameVersionCode = later;
+    EXPECT_EQ(loadsAfter(login), 0u);
+    EXPECT_TRUE(contexts().appState->isForceCloudSyncAfterNextLocalSave());
+    login.SaveGameVersionCode = "20270203T04050500";
+    EXPECT_EQ(loadsAfter(login), 0u);
+    EXPECT_FALSE(contexts().appState->isForceCloudSyncAfterNextLocalSave());
+    login.SaveGameDeviceId = "other";
+    EXPECT_EQ(loadsAfter(login), 1u);
+    login.SaveGameVersionCode = Info().VersionId;
+    EXPECT_EQ(loadsAfter(login), 0u);
+    login.SaveGameStart->utcTicks += 1;
+    EXPECT_EQ(loadsAfter(login), 1u);
+}
+
+TEST(SaveGameInfoExtTests, TwelveUploadsInADayAreTooMany) {
+    const auto now = engine::DateTimeOffset::FromUnixSeconds(1'800'000'000);
+    SaveGameInfo info;
+    EXPECT_TRUE(SaveGameInfoExt::CheckAndPurgeCloudSaveFreqTooHigh(info, now));
+    for (int i = 0; i < 12; ++i) SaveGameInfoExt::AddToSaveHistory(info, now - engine::TimeSpan::FromSeconds(i * 7000));
+    SaveGameInfoExt::AddToSaveHistory(info, now);
+    EXPECT_EQ(info.CloudSaveHistory.size(), 12u);
+    EXPECT_TRUE(SaveGameInfoExt::CheckAndPurgeCloudSaveFreqTooHigh(info, now));
+    const auto later = now + engine::TimeSpan::FromSeconds(86400 - 76000);
+    EXPECT_FALSE(SaveGameInfoExt::CheckAndPurgeCloudSaveFreqTooHigh(info, later));
+    EXPECT_EQ(info.CloudSaveHistory.size(), 11u);
+}
+
+}  // namespace
+}  // namespace game
