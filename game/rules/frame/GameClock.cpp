@@ -13,7 +13,7 @@ namespace game {
 void GameClock::RewindTo0(Contexts& contexts) {
     const float time = GameContextExt::GetGameTime(*contexts.game);
     ShiftAllTimers(*contexts.game, -time);
-    GovernorTime::SafeAdvanceGovernorTimer(contexts, time);
+    GovernorTime::SafeAdvanceGovernorTimer(contexts, time, "Rewind");
     if (contexts.gameMetaState->hasCurrentTime()) {
         contexts.gameMetaState->ReplaceCurrentTime(contexts.gameMetaState->currentTime().Time - time);
     }

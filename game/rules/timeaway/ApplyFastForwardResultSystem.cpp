@@ -40,7 +40,7 @@ private:
     }
 
     void ApplyLeapResult(const FastforwardResultEvent& result) {
-        GovernorTime::SafeAdvanceGovernorTimer(contexts_, result.TimespanSeconds);
+        GovernorTime::SafeAdvanceGovernorTimer(contexts_, result.TimespanSeconds, "ApplyLeap");
         for (const auto& [place, amounts] : result.ResourcesTransportedPerCell) {
             GameEntity* const cell = GridEntityExt::GetGridEntitySafe(*contexts_.game, place);
             if (!cell) continue;

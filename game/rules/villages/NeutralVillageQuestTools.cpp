@@ -18,13 +18,18 @@
 namespace game {
 namespace {
 
+/// The slot of a neutral village of the current map; none for every other cell.
+const int* FindSlot(Contexts& contexts, const GameEntity& center) {
+    if (!GameRules::IsNeutralVillageCenter(&center)) return nullptr;
+    const MapCampaign::Entry* map = BalanceTools::Data().GetMap(GameContextExt::GetCurrentMapId(*contexts.game));
+    return map ? map->VillageId.Find(GridEntityExt::GetCellPosition(center)) : nullptr;
+}
+
 /// What is on record for a neutral village of the current map; none before its first delivery was asked for.
 const GovernorQuestState::I* GetQuestState(Contexts& contexts, const GameEntity& center) {
-    if (!GameRules::IsNeutralVillageCenter(&center)) return nullptr;
-    const int mapId = GameContextExt::GetCurrentMapId(*contexts.game);
-    const MapCampaign::Entry* map = BalanceTools::Data().GetMap(mapId);
-    const int* slot = map ? map->VillageId.Find(GridEntityExt::GetCellPosition(center)) : nullptr;
+    const int* slot = FindSlot(contexts, center);
     if (!slot || !contexts.gameMetaState->hasGovernorQuestState()) return nullptr;
+    const int mapId = GameContextExt::GetCurrentMapId(*contexts.game);
     const auto& quests = contexts.gameMetaState->governorQuestState().StartedQuests;
     const auto quest =
         std::ranges::find_if(quests, [&](const auto& q) { return q.MapId == mapId && q.SlotId == *slot; });
@@ -42,6 +47,30 @@ void RecordPeak(Contexts& contexts, std::span<const double> byResource, Resource
 }
 
 }  // namespace
+
+int64_t NeutralVillageQuestTools::GetSlotTimeInterval(GameMetaStateContext&, int, int) {
+    return BalanceTools::Data().GovernorSpawnIntervalTimeSeconds;
+}
+
+int64_t NeutralVillageQuestTools::GetSlotTimeInterval(Contexts& contexts, const GameEntity& center) {
+    return GameRules::IsNeutralVillageCenter(&center) ? GetSlotTimeInterval(*contexts.gameMetaState, 0, 0) : -1;
+}
+
+int64_t NeutralVillageQuestTools::GetSlotTimeLeft(GameMetaStateContext& meta, int mapId, int slotId,
+                                                  float inGameSeconds) {
+    const int64_t now = GovernorTime::GetGovernorGameTimeSeconds(meta, inGameSeconds);
+    const int64_t interval = GetSlotTimeInterval(meta, mapId, slotId);
+    const int64_t ofSlot = now + GovernorTime::GetSlotTimeOffset(meta, mapId, slotId, now);
+    // Before the clock has begun, the slot's lies below 0.
+    return std::min(interval, interval - ofSlot % std::max<int64_t>(1, interval));
+}
+
+int64_t NeutralVillageQuestTools::GetSlotTimeLeft(Contexts& contexts, const GameEntity& center) {
+    const int* slot = FindSlot(contexts, center);
+    if (!slot) return 0;
+    return GetSlotTimeLeft(*contexts.gameMetaState, GameContextExt::GetCurrentMapId(*contexts.game), *slot,
+                           GameContextExt::GetGameTime(*contexts.game));
+}
 
 float NeutralVillageQuestTools::QuestPercentDone(Contexts& contexts, const GameEntity& center) {
     const GovernorQuestState::I* quest = GetQuestState(contexts, center);

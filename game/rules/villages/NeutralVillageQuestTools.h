@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <span>
 
 #include "game/lib/ResourceList.h"
@@ -7,9 +8,18 @@ namespace game {
 
 class Contexts;
 class GameEntity;
+class GameMetaStateContext;
 
 /// The deliveries that a neutral village asks for, in exchange for its governor and itself.
 namespace NeutralVillageQuestTools {
+
+// The clock of the slots: how long each governor is on offer, and how long this one still is. In seconds.
+int64_t GetSlotTimeInterval(GameMetaStateContext& meta, int mapId, int slotId);
+/// -1 for what is no neutral village centre.
+int64_t GetSlotTimeInterval(Contexts& contexts, const GameEntity& center);
+int64_t GetSlotTimeLeft(GameMetaStateContext& meta, int mapId, int slotId, float inGameSeconds);
+/// 0 for what is no neutral village centre.
+int64_t GetSlotTimeLeft(Contexts& contexts, const GameEntity& center);
 
 /// The share of the demand that has been delivered, 0 to 1; 0 for what is no neutral village centre.
 float QuestPercentDone(Contexts& contexts, const GameEntity& center);
