@@ -15,6 +15,7 @@
 #include "game/lib/GridExt.h"
 #include "game/rules/building/BuildingPrices.h"
 #include "game/rules/building/GameRules.h"
+#include "game/rules/devtools/KingdomGovernors.h"
 #include "game/rules/devtools/KingdomPlan.h"
 #include "game/rules/research/TechStateTools.h"
 
@@ -83,6 +84,7 @@ void Kingdom::Found(Contexts& contexts, int tiles) {
     GameEntity& home = *GridEntityExt::GetCastleCell(game);
     home.resourceTable().Amount.AddResources(Stocks(plan));
     home.ReplaceResourceTable(home.resourceTable());
+    WinGovernors(contexts, plan.Buildings());
 }
 
 bool Kingdom::Select(BuildingType kind) {

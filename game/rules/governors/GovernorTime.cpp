@@ -2,11 +2,13 @@
 
 #include <algorithm>
 
-#include "engine/time/Clock.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameMetaStateContext.h"
+#include "game/lib/Analytics.h"
+#include "game/lib/Logger.h"
+#include "game/lib/Text.h"
 #include "game/rules/frame/IdleTimeCalculator.h"
 #include "game/rules/frame/TimeTools.h"
 #include "game/rules/governors/GovernorTransactions.h"
@@ -59,10 +61,24 @@ void GovernorTime::SetGovernorGameTimeAnchor(GameMetaStateContext& meta, int64_t
 }
 
 void GovernorTime::IncreaseGovernorGameTimeAnchorIfQuestStateAvailable(GameMetaStateContext& meta, int64_t seconds,
-                                                                       int64_t maxGovernorTime, std::string_view) {
+                                                                       int64_t maxGovernorTime,
+                                                                       std::string_view source) {
     if (seconds <= 0 || !meta.hasGovernorQuestState()) return;
-    const int64_t old = GetGovernorGameTimeAnchor(meta);
-    SetGovernorGameTimeAnchor(meta, std::max(old, std::min(old + seconds, maxGovernorTime)));
+    const int64_t old = GetGovernorGameTimeAnchor(meta), wanted = old + seconds;
+    Analytics::Parameters parameters{{"OldAnchor", old},
+                                     {"NewAnchor", wanted},
+                                     {"MaxTime", maxGovernorTime},
+                                     {"Delta", seconds},
+                                     {"Source", source}};
+    if (maxGovernorTime < wanted) {
+        const int64_t over = wanted - maxGovernorTime;
+        Logger::Debug(Format("Gov timer ahead by {0} s: {1} instead of {2}, {3} s later", over, wanted, maxGovernorTime,
+                             seconds));
+        parameters["Over"] = over;
+        Analytics::LogEvent("Gov_Anchor_Limit", parameters);
+    }
+    Analytics::LogEvent("Gov_Anchor_Update", parameters);
+    SetGovernorGameTimeAnchor(meta, std::max(old, std::min(wanted, maxGovernorTime)));
 }
 
 void GovernorTime::SafeAdvanceGovernorTimer(Contexts& contexts, float seconds, std::string_view source) {

@@ -16,6 +16,7 @@
 #include "game/rules/frame/FreezableFeature.h"
 #include "game/rules/frame/System.h"
 #include "game/rules/frame/TimeTools.h"
+#include "game/rules/governors/GovernorTime.h"
 #include "game/rules/land/WorldBuilder.h"
 #include "game/rules/prestige/ContentVersionManager.h"
 #include "game/rules/prestige/GameReset.h"
@@ -110,6 +111,7 @@ private:
         {
             const NoSaving noSaving(*contexts_.appState);
             const Place before = GetPlace();
+            GovernorTime::AdjustGovernorAnchorBasedOnServerShiftInfo(contexts_);
             DropTheRun();
             ContentVersionManager::ApplyRebalanceIfApplicable(contexts_);
             ContentVersionManager::SwitchToLatestContentVersion(contexts_);
@@ -143,7 +145,8 @@ private:
             if (entity->isEnabled() && !IsKept(contexts_, *entity)) contexts_.game->DestroyEntity(entity);
         }
         // What was finished or brought home in the last frame would else stand on the new land.
-        const auto late = GameEventsMatcher::AnyOf(GameEventsMatcher::BuildEvent, GameEventsMatcher::ResourceStoredEvent);
+        const auto late =
+            GameEventsMatcher::AnyOf(GameEventsMatcher::BuildEvent, GameEventsMatcher::ResourceStoredEvent);
         for (GameEventsEntity* event : contexts_.gameEvents->GetGroup(late)->GetEntities())
             contexts_.gameEvents->DestroyEntity(event);
         CreateNewQuestsSystem::ResetGuideQuests(contexts_);

@@ -4,9 +4,11 @@
 #include "game/entities/GameMetaStateContext.h"
 #include "game/lib/Logger.h"
 #include "game/lib/Text.h"
+#include "game/rules/governors/GovernorGeneration.h"
 #include "game/rules/prestige/ResetRecords.h"
 #include "game/rules/stash/DailyReward.h"
 #include "game/rules/stash/TransactionTools.h"
+#include "game/rules/villages/VillageOffers.h"
 
 namespace game {
 namespace {
@@ -84,12 +86,17 @@ private:
 
     bool IsKeptItem(const GameMetaStateEntity& item) const {
         if (item.hasItemLinkRuntime()) return true;
-        return item.hasTxProductId() && item.txProductId().Data == "Gov.F.1.1";
+        if (item.hasTxProductId() && item.txProductId().Data == NeutralVillageQuestTools::FIRST_GOV_PRODUCT_ID)
+            return true;
+        // A village must not offer again whom the player has had.
+        return item.hasGovernorTraits() && item.hasTxSeed() && onOffer_ &&
+               std::ranges::find(*onOffer_, item.txSeed().Seed) != onOffer_->end();
     }
 
     GameMetaStateContext& meta_;
     const int cpId_, endId_;
     const GameMetaStateEntity* const lastTag_;
+    const std::optional<std::vector<int>> onOffer_{GovernorTools::GetAllCurrentSeeds(meta_)};
     std::map<std::string, const GameMetaStateEntity*> lastPurchases_;
 };
 

@@ -8,32 +8,22 @@
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameMetaStateContext.h"
-#include "game/entities/GridEntityExt.h"
 #include "game/entities/ResourceCollectorsContext.h"
 #include "game/lib/ResourceTools.h"
 #include "game/rules/building/GameRules.h"
 #include "game/rules/economy/EconomyUtils.h"
 #include "game/rules/governors/GovernorTime.h"
+#include "game/rules/villages/VillageOffers.h"
 
 namespace game {
 namespace {
 
-/// The slot of a neutral village of the current map; none for every other cell.
-const int* FindSlot(Contexts& contexts, const GameEntity& center) {
-    if (!GameRules::IsNeutralVillageCenter(&center)) return nullptr;
-    const MapCampaign::Entry* map = BalanceTools::Data().GetMap(GameContextExt::GetCurrentMapId(*contexts.game));
-    return map ? map->VillageId.Find(GridEntityExt::GetCellPosition(center)) : nullptr;
-}
-
 /// What is on record for a neutral village of the current map; none before its first delivery was asked for.
-const GovernorQuestState::I* GetQuestState(Contexts& contexts, const GameEntity& center) {
-    const int* slot = FindSlot(contexts, center);
-    if (!slot || !contexts.gameMetaState->hasGovernorQuestState()) return nullptr;
-    const int mapId = GameContextExt::GetCurrentMapId(*contexts.game);
-    const auto& quests = contexts.gameMetaState->governorQuestState().StartedQuests;
-    const auto quest =
-        std::ranges::find_if(quests, [&](const auto& q) { return q.MapId == mapId && q.SlotId == *slot; });
-    return quest == quests.end() ? nullptr : &*quest;
+const GovernorQuestState::I* QuestOf(Contexts& contexts, const GameEntity& center) {
+    const int* const slot = NeutralVillageQuestTools::FindSlot(contexts, center);
+    if (!slot) return nullptr;
+    return NeutralVillageQuestTools::GetQuestState(*contexts.gameMetaState,
+                                                   GameContextExt::GetCurrentMapId(*contexts.game), *slot);
 }
 
 void RecordPeak(Contexts& contexts, std::span<const double> byResource, ResourceList GovernorQuestState::I::*peak) {
@@ -73,7 +63,7 @@ int64_t NeutralVillageQuestTools::GetSlotTimeLeft(Contexts& contexts, const Game
 }
 
 float NeutralVillageQuestTools::QuestPercentDone(Contexts& contexts, const GameEntity& center) {
-    const GovernorQuestState::I* quest = GetQuestState(contexts, center);
+    const GovernorQuestState::I* quest = QuestOf(contexts, center);
     if (!quest || !center.hasResourceTable()) return 0;
     ResourceList delivered = center.resourceTable().Amount.Copy();
     ResourceTools::SummarizeVirtualInPlace(delivered);
@@ -113,13 +103,13 @@ double NeutralVillageQuestTools::GetQuestTimeNeededWithCurrentRateSeconds(Contex
 }
 
 double NeutralVillageQuestTools::GetQuestFailTimeLeftSeconds(Contexts& contexts, const GameEntity& center) {
-    const GovernorQuestState::I* quest = GetQuestState(contexts, center);
+    const GovernorQuestState::I* quest = QuestOf(contexts, center);
     if (!quest) return std::numeric_limits<double>::max();
     return static_cast<double>(quest->QuestEnd - GovernorTime::GetGovernorGameTimeSeconds(contexts));
 }
 
 ResourceList NeutralVillageQuestTools::GetQuestDemand(Contexts& contexts, const GameEntity& center) {
-    const GovernorQuestState::I* quest = GetQuestState(contexts, center);
+    const GovernorQuestState::I* quest = QuestOf(contexts, center);
     return quest ? quest->Cost : ResourceList{};
 }
 

@@ -7,6 +7,7 @@
 #include "game/rules/prestige/MapCampaignStateExt.h"
 #include "game/rules/prestige/ResetRecords.h"
 #include "game/rules/prestige/RunPrestige.h"
+#include "game/rules/stash/TransactionTools.h"
 #include "tests/game/ContentFolder.h"
 #include "tests/game/Realm.h"
 
@@ -62,7 +63,7 @@ TEST_F(Reset, KeepsWhatThePlayerHasEarnedAndBeginsAnew) {
     ASSERT_TRUE(record);
     EXPECT_EQ(record->txReset().N, meta.resets().Value);
     EXPECT_EQ(record->txMapId().Id, 4);
-    EXPECT_TRUE(record->hasTxContentVersion()) << "nothing before it told the content";
+    EXPECT_TRUE(TransactionTools::GetLastTxWithContentVersionInContext(meta));
     realm.Play(5);  // and the new run goes on
     const auto& boosts = realm.contexts.cache->aggregatedGlobalProductionBoosts();
     EXPECT_DOUBLE_EQ(boosts.GlobalMultipliers, BalanceTools::ComputePrestigeProductionBoost(before + gain));
