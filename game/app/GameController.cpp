@@ -6,6 +6,7 @@
 #include "engine/device/Background.h"
 #include "engine/device/DeviceModel.h"
 #include "engine/input/Input.h"
+#include "engine/scene/Scenes.h"
 #include "engine/storage/Files.h"
 #include "engine/storage/Preferences.h"
 #include "engine/time/Clock.h"
@@ -277,9 +278,9 @@ void GameController::HandleException(const std::string& text) {
 
 void GameController::OnDestroyed() {
     if (instance == this) instance = nullptr;
-    if (Uplink* const uplink = Uplink::Instance()) {
-        uplink->RequestTransmissionAllowed = false;
-        uplink->DiscardTransmissions();
+    if (!engine::Scenes::IsQuitting()) {
+        Uplink::Instance()->RequestTransmissionAllowed = false;
+        Uplink::Instance()->DiscardTransmissions();
     }
     if (systems_ && !IsEditingMap()) {
         engine::Guarded("the last save", [this] { SaveImmediate(); });

@@ -51,6 +51,8 @@ Backend BackendChoice::Current() {
     return [](const BackendRequest&) { return BackendReply{BackendReply::kNoAnswer, "There is no backend"}; };
 }
 
-bool BackendChoice::IsReachable() { return IsBuiltIn() || engine::Http::IsReachable(ServerAt(Address())); }
+bool BackendChoice::IsReachable() {
+    return IsBuiltIn() ? BuiltIn() != nullptr : engine::Http::IsReachable(ServerAt(Address()));
+}
 
 }  // namespace game

@@ -1,4 +1,6 @@
+#include "game/lib/CompressionUtil.h"
 #include "game/lib/Notices.h"
+#include "game/rules/economy/network/SolveProblem.h"
 #include "game/saves/SaveGameInfoExt.h"
 #include "game/uplink/SaveToCloudSystem.h"
 #include "game/uplink/ServerSaves.h"
@@ -187,6 +189,30 @@ TEST_F(SaveToCloudTests, ALoginTellsWhetherAnotherMachineHasPlayedOn) {
     EXPECT_EQ(loadsAfter(login), 0u);
     login.SaveGameStart->utcTicks += 1;
     EXPECT_EQ(loadsAfter(login), 1u);
+}
+
+TEST_F(SaveToCloudTests, WhatGoesWrongIsReportedWithTheGameAsItWas) {
+    SolveProblem problem{.kind = "TooLong", .milliseconds = 16000, .messages = "slow"};
+    SolveProblem::Listener().load()(contexts(), problem);
+    Play(2);
+    const Request& sent = backend.bundles.back().Requests.back();
+    const auto* const report = dynamic_cast<const ErrorSaveRequestData*>(sent.Payload.get());
+    ASSERT_TRUE(report);
+    EXPECT_EQ(report->ErrorType, ErrorSaveRequestData::Type::TooLong);
+    EXPECT_EQ(report->Data1, 16000);
+    const std::string game = CompressionUtil::DecompressFromBase64(report->SaveGameData.SaveGame);
+    EXPECT_NE(game.find("\"MaximumProductionSurplus\": false"), std::string::npos) << game.substr(0, 200);
+
+    // Time away is simulated in the next frame; until then the program may break off.
+    EXPECT_TRUE(this->game.Save());
+    contexts().gameEvents->CreateEntity()->AddTimeLeapEvent(100, false, {});
+    EXPECT_TRUE(engine::Workers::End(std::chrono::seconds(20)));
+    const auto leap = ProblemReports::GetPreLeapState();
+    ASSERT_TRUE(leap);
+    EXPECT_EQ(leap->ErrorType, ErrorSaveRequestData::Type::FFDidntFinish);
+    EXPECT_EQ(leap->Data1, 100);
+    this->game.Play(5);
+    EXPECT_FALSE(ProblemReports::GetPreLeapState());
 }
 
 TEST(SaveGameInfoExtTests, TwelveUploadsInADayAreTooMany) {

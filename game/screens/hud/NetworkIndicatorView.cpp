@@ -1,0 +1,20 @@
+#include "engine/ui/Registered.h"
+#include "engine/ui/View.h"
+#include "game/uplink/Uplink.h"
+
+namespace game {
+
+/// A sign over the map while something waits for the backend.
+class NetworkIndicatorView final : public engine::View {
+public:
+    void OnCreated() override {
+        sign->SetActive(false);
+        CallRepeatedly(0.1f, 1, [this] { sign->SetActive(Uplink::Instance()->ShouldShowNetworkActivityIndicator()); });
+    }
+
+private:
+    engine::Ref<engine::SceneObject> sign{this, "sign"};
+};
+const engine::Registered<NetworkIndicatorView> kNetworkIndicatorView{"NetworkIndicatorView"};
+
+}  // namespace game
