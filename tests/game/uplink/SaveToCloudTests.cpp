@@ -47,7 +47,7 @@ protected:
     SaveGameInfo& Info() { return GameSaveSystem::EnsureSaveGameInfo(contexts()); }
     void Play(double seconds) {
         for (; seconds > 0; seconds -= 0.25) {
-            engine::RunFrame(0.25);
+            Pass(0.25);
             game.Play(1);
             for (GameEventsEntity* loaded :
                  contexts().gameEvents->GetGroup(GameEventsMatcher::GameLoadedEvent)->GetEntities())

@@ -70,6 +70,7 @@ public:
         return static_cast<int>(std::ranges::count(paths, path));
     }
 
+    std::atomic<int64_t> now = 0;  // the test's clock, in Unix seconds
     std::mutex mutex;
     std::vector<std::string> paths;
     std::map<std::string, std::vector<BackendReply>> faults;               // by path: what the next calls get
@@ -83,7 +84,7 @@ public:
 private:
     BackendReply Identify(const std::string& body) {
         const auto code = StringSerializationApi::Deserialize<CustomIdentityRequest>(body).GServerAuthCode;
-        const int64_t end = engine::Clock::Main().Now().ToUnixSeconds() + static_cast<int64_t>(tokenHolds);
+        const int64_t end = now.load() + static_cast<int64_t>(tokenHolds);
         const std::string token = "h." + engine::ToBase64("{\"exp\":" + std::to_string(end) + "}") + ".s";
         const std::string answer =
             StringSerializationApi::Serialize(CustomIdentityResponse{Identity::Of(code), token}, true);
@@ -93,11 +94,11 @@ private:
         const auto request = StringSerializationApi::Deserialize<CredentialsRequest>(body);
         const bool isToken = request.Proof.starts_with("h.");
         if (!isToken && Identity::Of(request.Proof) != request.IdentityId) return {401, "no"};
-        const engine::DateTimeOffset now = engine::Clock::Main().Now();
-        return {200,
-                StringSerializationApi::Serialize(
-                    CredentialsResponse{request.IdentityId, now + engine::TimeSpan::FromSeconds(credentialsHold), now},
-                    true)};
+        const auto time = engine::DateTimeOffset::FromUnixSeconds(now);
+        return {200, StringSerializationApi::Serialize(
+                         CredentialsResponse{request.IdentityId, time + engine::TimeSpan::FromSeconds(credentialsHold),
+                                             time},
+                         true)};
     }
     BackendReply Sync(const std::string& identity, const std::string& body) {
         const auto request = StringSerializationApi::Deserialize<DatasetRequest>(body);
@@ -139,8 +140,11 @@ protected:
         Uplink::Instance()->RequestTransmissionAllowed = true;
     }
     static void EndGame() { engine::Scenes::UnloadAll(); }
-    static void Pass(double seconds) {
-        for (; seconds > 0; seconds -= 0.25) engine::RunFrame(0.25);
+    void Pass(double seconds) {
+        for (; seconds > 0; seconds -= 0.25) {
+            backend.now = engine::Clock::Main().Now().ToUnixSeconds();
+            engine::RunFrame(0.25);
+        }
     }
     static AwsUplink& Link() { return *AwsUplink::Instance(); }
     static Uplink& Queue() { return *Uplink::Instance(); }
