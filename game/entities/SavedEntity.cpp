@@ -62,14 +62,25 @@ bool ReadRetired(RecordReader& reader, engine::JsonValue from, SavedEntity& enti
 
 std::optional<SavedEntity> SavedEntity::Of(const Entity& entity, const ContextInfo& context) {
     SavedEntity saved;
-    for (int index : entity.GetComponentIndices()) {
+    return saved.Take(entity, context) ? std::optional(std::move(saved)) : std::nullopt;
+}
+
+bool SavedEntity::Take(const Entity& entity, const ContextInfo& context) {
+    const ComponentMask& indices = entity.GetComponentIndices();
+    components.reserve(static_cast<size_t>(indices.Count()));
+    size_t count = 0;
+    for (int index : indices) {
         const ComponentInfo& info = context.components[index];
-        if (info.keepsEntityOutOfSaves) return std::nullopt;
+        if (info.keepsEntityOutOfSaves) return false;
         if (!info.schema) continue;
-        const Component& component = saved.components.emplace_back(New(info));
+        if (count == components.size()) components.push_back(New(info));
+        Component& component = components[count++];
+        const bool isOurs = component.info == &info && component.values.use_count() <= 1;
+        if (!isOurs) component = New(info);
         if (info.copy) info.copy(entity.GetComponent(index), component.values.get());
     }
-    return saved;
+    components.resize(count);
+    return true;
 }
 
 int SavedEntity::IndexIn(const ContextInfo& context, const Component& component) {

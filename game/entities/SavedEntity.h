@@ -20,6 +20,9 @@ public:
 
     /// None for an entity that is kept out of saves.
     static std::optional<SavedEntity> Of(const Entity& entity, const ContextInfo& context);
+    /// Becomes what the entity is now, in the memory that it has: thousands of entities change little from one save to
+    /// the next. Answers false for one that is kept out of saves.
+    bool Take(const Entity& entity, const ContextInfo& context);
 
     /// Makes the entity anew. A damaged save may hold a component twice where only one can be: the first one stays, the
     /// others are reported.

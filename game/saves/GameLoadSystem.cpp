@@ -138,6 +138,7 @@ void GameLoadSystem::TearDown() { requests_.End(); }
 void GameLoadSystem::LoadStored() {
     const ReadSave read = SavePreloader::Instance()->Take();
     Reload(contexts_, *read.save.game);
+    GameSaveSystem::ReuseMemoryOf(read.save.game);
     GameSaveSystem::EnsureSaveGameInfo(contexts_).Dirty |= read.save.tampered;
     if (read.damage.empty()) return;
 
@@ -149,6 +150,7 @@ void GameLoadSystem::LoadStored() {
 void GameLoadSystem::LoadRequested(const LoadCustomGameEvent& event) {
     const SaveText::Unpacked save = next_ ? *std::exchange(next_, {}) : SaveText::Unpack(event.SaveData);
     Reload(contexts_, *save.game);
+    GameSaveSystem::ReuseMemoryOf(save.game);
     SaveGameInfo& info = GameSaveSystem::EnsureSaveGameInfo(contexts_);
     info.Dirty = save.tampered;
     Logger::Debug("Storing version ID in savegame: " + event.VersionId);

@@ -1,6 +1,7 @@
 #include "game/saves/GameSaveSystem.h"
 
 #include <algorithm>
+#include <atomic>
 
 #include "engine/base/Thread.h"
 #include "engine/storage/Preferences.h"
@@ -147,8 +148,27 @@ bool WasNeverStarted(const GameEntity& entity) {
     return !entity.hasFsmData() || entity.fsmData().State == FsmData_FsmState::Ready;
 }
 
-std::shared_ptr<SaveGame> CopyOf(Contexts& contexts, bool withIdleBoosts) {
-    auto save = std::make_shared<SaveGame>();
+/// The last save that was made or loaded. Its memory serves the next one, once nobody else holds it.
+std::shared_ptr<SaveGame>& Spare() {
+    static std::shared_ptr<SaveGame> spare;
+    return spare;
+}
+
+template <class E, class IsSaved>
+void CopyEntities(const Context<E>& context, std::vector<SavedEntity>& list, IsSaved isSaved) {
+    size_t count = 0;
+    for (const E* entity : context.GetEntities()) {
+        if (count == list.size()) list.emplace_back();
+        const bool isInSave =
+            isSaved(*entity) && list[count].Take(*entity, E::Info()) && !list[count].components.empty();
+        if (isInSave) ++count;
+    }
+    list.resize(count);
+}
+
+std::shared_ptr<SaveGame> CopyOf(Contexts& contexts, bool withIdleBoosts, std::shared_ptr<SaveGame> memory) {
+    const auto save = memory ? std::move(memory) : std::make_shared<SaveGame>();
+    *save = {.Data = std::move(save->Data), .GameMetaState = std::move(save->GameMetaState)};
     save->Version = SaveGame::kFormatVersion;
     save->AppPackageVersion = kAppPackageVersion;
     save->AppVersion = kAppVersion;
@@ -160,16 +180,9 @@ std::shared_ptr<SaveGame> CopyOf(Contexts& contexts, bool withIdleBoosts) {
         save->NetTime = time.NetTime;
         save->HasNetTime = time.HasNetTime;
     }
-    save->Data.reserve(contexts.game->count());
-    for (const GameEntity* entity : contexts.game->GetEntities()) {
-        if (!withIdleBoosts && WasNeverStarted(*entity)) continue;
-        auto saved = SavedEntity::Of(*entity, GameEntity::Info());
-        if (saved && !saved->components.empty()) save->Data.push_back(std::move(*saved));
-    }
-    for (const GameMetaStateEntity* entity : contexts.gameMetaState->GetEntities()) {
-        auto saved = SavedEntity::Of(*entity, GameMetaStateEntity::Info());
-        if (saved) save->GameMetaState.push_back(std::move(*saved));
-    }
+    CopyEntities(*contexts.game, save->Data,
+                 [&](const GameEntity& entity) { return withIdleBoosts || !WasNeverStarted(entity); });
+    CopyEntities(*contexts.gameMetaState, save->GameMetaState, [](const GameMetaStateEntity&) { return true; });
     return save;
 }
 
@@ -278,10 +291,17 @@ std::shared_ptr<SaveGame> GameSaveSystem::TakeSnapshot(Contexts& contexts) {
     TransactionTools::EnsureInitialCheckpoint(*contexts.gameMetaState);
     info.Dm |= contexts.appState->isDungeonMaster();
     if (info.Dm) engine::Preferences::Main().SetInt("DM", 1);
-    return CopyOf(contexts, false);
+    std::shared_ptr<SaveGame>& spare = Spare();
+    if (spare.use_count() > 1) spare = nullptr;
+    std::atomic_thread_fence(std::memory_order_acquire);  // another thread may have been the last to read it
+    return spare = CopyOf(contexts, false, std::move(spare));
 }
 
-std::shared_ptr<const SaveGame> GameSaveSystem::CopyForReport(Contexts& contexts) { return CopyOf(contexts, true); }
+void GameSaveSystem::ReuseMemoryOf(std::shared_ptr<SaveGame> save) { Spare() = std::move(save); }
+
+std::shared_ptr<const SaveGame> GameSaveSystem::CopyForReport(Contexts& contexts) {
+    return CopyOf(contexts, true, nullptr);
+}
 
 std::string GameSaveSystem::InstantSaveToJsonNoTamperProtection(Contexts& contexts) {
     return SaveText::ToJson(*CopyForReport(contexts));

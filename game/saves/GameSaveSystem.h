@@ -38,6 +38,8 @@ public:
     static SaveGameInfo& EnsureSaveGameInfo(Contexts& contexts);
     /// What Save stores. The game's state keeps some of the save's bookkeeping from it.
     static std::shared_ptr<SaveGame> TakeSnapshot(Contexts& contexts);
+    /// For the next save, of one that was loaded and is no longer needed. A long log would else take its time.
+    static void ReuseMemoryOf(std::shared_ptr<SaveGame> save);
     /// The game as it is, for problem reports, with boosts that were never started. Changes nothing.
     static std::shared_ptr<const SaveGame> CopyForReport(Contexts& contexts);
     /// The game as compact JSON for problem reports, with boosts that were never started. Changes nothing.

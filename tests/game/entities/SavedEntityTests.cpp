@@ -62,6 +62,19 @@ TEST_F(SavedEntities, OwnTheirValues) {
     EXPECT_EQ(saved.CreateIn(game)->resourceTable().Amount[ResourceType::Wood], 5);
 }
 
+TEST_F(SavedEntities, TakeWhatAnotherEntityIsInTheSameMemory) {
+    GameEntity *cell = game.CreateEntity(), *other = game.CreateEntity();
+    cell->AddLevel(3);
+    cell->AddResourceTable({{ResourceType::Wood, 5}});
+    other->AddLevel(4);
+    other->isWaiting(true);
+    SavedEntity saved = *SavedEntity::Of(*cell, GameEntity::Info());
+    const SavedEntity copy = saved;
+    ASSERT_TRUE(saved.Take(*other, GameEntity::Info()));
+    EXPECT_EQ(Serialize(Saved{saved}, true), Serialize(Saved{*SavedEntity::Of(*other, GameEntity::Info())}, true));
+    EXPECT_EQ(Serialize(Saved{copy}, true), Serialize(Saved{*SavedEntity::Of(*cell, GameEntity::Info())}, true));
+}
+
 TEST_F(SavedEntities, RetiredComponentsBecomePresentOnes) {
     Load(
         R"([[{"$type":"Code.Features.GlobalProductionBoost","Multiplier":2,"BuildingType":"Farm","ResourceType":"Food"},
