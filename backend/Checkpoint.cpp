@@ -5,6 +5,7 @@
 #include "engine/storage/Encoding.h"
 #include "game/content/TxProductIdExt.h"
 #include "game/entities/ContextsExt.h"
+#include "game/rules/governors/GovernorTransactions.h"
 #include "game/rules/stash/Chests.h"
 #include "game/rules/stash/DailyReward.h"
 #include "game/rules/stash/Items.h"
@@ -105,6 +106,7 @@ TxCp MakeCheckpoint(game::GameMetaStateContext& log, const SlotFacts& slot) {
     checkpoint.PuL.assign(levels.begin(), levels.end());
     checkpoint.DailyRewardsReceived = TransactionTools::GetTotalAmountsOfDailyRewardsReceived(log);
     checkpoint.Collectibles = TransactionTools::GetCurrentCollectiblesState(log, false);
+    checkpoint.RollsSinceLastTraitMaxRoll = TransactionTools::GetNumRollsSinceLastTraitMaxRoll(log);
     CountOpenings(log, entries, checkpoint);
     NameNextSeeds(entries, slot, checkpoint);
 
