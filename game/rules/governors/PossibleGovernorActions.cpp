@@ -1,8 +1,8 @@
 #include "game/rules/governors/PossibleGovernorActions.h"
 
 #include <algorithm>
+#include <array>
 #include <map>
-#include <tuple>
 
 #include "game/content/BalanceData.h"
 #include "game/content/TxProductIdExt.h"
@@ -20,18 +20,19 @@ GovernorClass ClassOf(const GameMetaStateEntity& governor) {
 
 /// Adds whoever lacks a trait that two of the others can give away.
 void FindAddable(std::span<GameMetaStateEntity* const> group, OrderedSet<EntityRef<GameMetaStateEntity>>& found) {
-    constexpr size_t kDonors = 2;
+    constexpr int kDonors = 2;
     if (group.size() <= kDonors) return;
-    OrderedMap<std::string_view, size_t> donors;
+    OrderedMap<std::string_view, int> donors;
     for (const GameMetaStateEntity* governor : group) {
         if (governor->isLockMark()) continue;
         for (const auto& [id, roll] : governor->governorTraits().Roll) ++donors[id];
     }
+    const auto offered = std::ranges::count_if(donors, [](const auto& trait) { return trait.second >= kDonors; });
     for (GameMetaStateEntity* governor : group) {
-        const bool isAddable = std::ranges::any_of(donors, [&](const auto& trait) {
-            return trait.second >= kDonors && !governor->governorTraits().Roll.contains(std::string(trait.first));
+        const auto known = std::ranges::count_if(governor->governorTraits().Roll, [&](const auto& trait) {
+            return donors.ValueOr(trait.first, 0) >= kDonors;
         });
-        if (isAddable) found.insert(governor);
+        if (known < offered) found.insert(governor);
     }
 }
 
@@ -57,18 +58,19 @@ OrderedSet<EntityRef<GameMetaStateEntity>> GovernorMergeUpgradeCacheBuilder::Fin
 
 OrderedMap<EntityRef<GameMetaStateEntity>, std::vector<std::string>>
 GovernorMergeUpgradeCacheBuilder::FindUpgradableTraits(Governors governors) {
-    std::map<std::tuple<GovernorClass, std::string_view, int>, int> unlocked;
+    constexpr size_t kClasses = 3, kDegrees = BalanceData::GOV_TRAIT_MAX_DEGREE;
+    OrderedMap<std::string_view, std::array<std::array<int, kDegrees>, kClasses>> unlocked;
     const auto forEachTrait = [&](const auto& act) {
         for (GameMetaStateEntity* governor : governors) {
-            const GovernorClass kind = ClassOf(*governor);
+            const auto kind = static_cast<size_t>(ClassOf(*governor));
             for (const auto& [id, degree] : governor->governorTraits().Degree) {
-                if (degree < BalanceData::GOV_TRAIT_MAX_DEGREE) act(*governor, id, unlocked[{kind, id, degree}]);
+                const auto place = static_cast<size_t>(degree);
+                if (place < kDegrees) act(*governor, id, unlocked[id].at(kind)[place]);
             }
         }
     };
-    forEachTrait([](const GameMetaStateEntity& governor, const std::string&, int& count) {
-        count += !governor.isLockMark();
-    });
+    forEachTrait(
+        [](const GameMetaStateEntity& governor, const std::string&, int& count) { count += !governor.isLockMark(); });
     OrderedMap<EntityRef<GameMetaStateEntity>, std::vector<std::string>> found;
     forEachTrait([&](GameMetaStateEntity& governor, const std::string& id, int count) {
         const int partners = std::min(2, count - !governor.isLockMark());
