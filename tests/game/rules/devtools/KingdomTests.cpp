@@ -1,9 +1,12 @@
 #include "game/content/Production.h"
+#include "game/content/TxProductIdExt.h"
 #include "game/entities/ContextsExt.h"
 #include "game/lib/GridExt.h"
 #include "game/rules/building/GameRules.h"
 #include "game/rules/devtools/Kingdom.h"
+#include "game/rules/governors/GovernorTools.h"
 #include "game/rules/land/TerrainTools.h"
+#include "game/rules/research/TechStateTools.h"
 #include "tests/game/Realm.h"
 
 namespace game {
@@ -53,6 +56,27 @@ TEST_P(Kingdoms, AreWholeAndSupplied) {
         return cell->building().Data == Sawmill &&
                IsNear(*cell, 2, [](BuildingType type) { return type == Woodcutter; });
     }));
+}
+
+TEST_P(Kingdoms, HaveGovernorsOfEveryKindSomeOfThemAtWork) {
+    std::set<std::pair<GovernorClass, int>> kinds;
+    int inTheCastle = 0;
+    const GameMetaStateEntity* learning = nullptr;
+    for (const GameMetaStateEntity* governor : GovernorTools::GetLivingGovernors(*realm.contexts.gameMetaState)) {
+        for (const auto& [id, degree] : governor->governorTraits().Degree)
+            kinds.emplace(TxProductIdExt::GetGovernorClass(governor->txProductId().Data), degree);
+        const BuildingType home =
+            GridEntityExt::GetBuildingType(GovernorTools::GetDeploymentCell(realm.contexts, *governor));
+        inTheCastle += home == Castle;
+        if (home == Academy) learning = governor;
+    }
+    EXPECT_EQ(kinds.size(), 15);
+    EXPECT_EQ(inTheCastle, TechStateTools::GetCastleGovernorSlots(realm.contexts));
+    ASSERT_TRUE(learning);
+    const auto progress = [&] { return learning->level().Data + GovernorTools::GetLevelupTrainingProgress(learning); };
+    const float before = progress();
+    realm.Play(30);
+    EXPECT_GT(progress(), before) << "carts bring what he learns from";
 }
 
 INSTANTIATE_TEST_SUITE_P(Maps, Kingdoms, testing::Range(0, 6));
