@@ -1,5 +1,7 @@
 #include "game/entities/framework/Entity.h"
 
+#include <algorithm>
+
 #include "game/entities/framework/ContextBase.h"
 #include "game/entities/framework/Errors.h"
 
@@ -70,6 +72,26 @@ void Entity::Destroy() {
     events_->added.Clear();
     events_->replaced.Clear();
     events_->removed.Clear();
+}
+
+void Entity::Retain(const void* owner, std::string_view ownerName) {
+    std::vector<const void*>& owners = Events().owners;
+    if (std::ranges::find(owners, owner) != owners.end()) {
+        throw EntityIsAlreadyRetainedByOwnerException("'" + std::string(ownerName) + "' cannot retain " + ToString() +
+                                                          "!\nEntity is already retained by this object!",
+                                                      "The entity must be released by this object first.");
+    }
+    owners.push_back(owner);
+    Retain();
+}
+
+void Entity::Release(const void* owner, std::string_view ownerName) {
+    if (!events_ || std::erase(events_->owners, owner) == 0) {
+        throw EntityIsNotRetainedByOwnerException("'" + std::string(ownerName) + "' cannot release " + ToString() +
+                                                      "!\nEntity is not retained by this object!",
+                                                  "An entity can only be released from objects that retain it.");
+    }
+    Release();
 }
 
 void Entity::OnLastRelease() {

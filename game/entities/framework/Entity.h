@@ -2,6 +2,7 @@
 #include <cstdint>
 #include <memory>
 #include <string>
+#include <string_view>
 #include <vector>
 
 #include "engine/base/Event.h"
@@ -28,7 +29,10 @@ public:
     bool isEnabled() const { return enabled_; }
     /// How many hold it: its context, groups, collectors, entity indices, running systems.
     int retainCount() const { return retainCount_; }
-    /// Keeps the entity from being used again after its end, until the same holder lets go.
+    /// Keeps the entity from being used again after its end, until the same owner lets go. An owner holds it once.
+    void Retain(const void* owner, std::string_view ownerName);
+    void Release(const void* owner, std::string_view ownerName);
+    /// For the sets of the framework, which know what they hold and only need to be counted.
     void Retain() { ++retainCount_; }
     void Release() {
         if (--retainCount_ == 0) OnLastRelease();
@@ -84,6 +88,7 @@ private:
         ComponentChanged added, removed;
         ComponentReplaced replaced;
         engine::Event<Entity&> released;
+        std::vector<const void*> owners;  // that are told apart
     };
     EventList& Events() {
         if (!events_) events_ = std::make_unique<EventList>();

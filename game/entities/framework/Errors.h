@@ -19,6 +19,8 @@ ENTITY_ERROR(EntityIsNotEnabledException);
 ENTITY_ERROR(EntityAlreadyHasComponentException);
 ENTITY_ERROR(EntityDoesNotHaveComponentException);
 ENTITY_ERROR(EntityIsNotDestroyedException);
+ENTITY_ERROR(EntityIsAlreadyRetainedByOwnerException);
+ENTITY_ERROR(EntityIsNotRetainedByOwnerException);
 ENTITY_ERROR(EntityIndexException);
 ENTITY_ERROR(GroupSingleEntityException);
 ENTITY_ERROR(ContextDoesNotContainEntityException);

@@ -21,6 +21,7 @@ TEST(EntityErrors, NameTheEntityAndTheRemedy) {
     item->AddMaxLand(1);
     other->AddMaxLand(2);
     meta.DestroyEntity(gone);
+    other->Retain(&viewModel, "Stash");
     viewModel.SetPrestigeGainedOnReset(1, 2, 3, 4, 5, 6, 7);
 
     const std::pair<std::function<void()>, const char*> errors[] = {
@@ -28,10 +29,10 @@ TEST(EntityErrors, NameTheEntityAndTheRemedy) {
          "Cannot add component 'ItemId' to E0(*3)(ItemId_7, MaxLand)!\nEntity already has a component at index 13!\n"
          "You should check if an entity already has the component before adding it or use entity.ReplaceComponent()."},
         {[&] { other->itemId(); },
-         "Cannot get component 'ItemId' from E1(*1)(MaxLand)!\nEntity does not have a component at index 13!\n"
+         "Cannot get component 'ItemId' from E1(*2)(MaxLand)!\nEntity does not have a component at index 13!\n"
          "You should check if an entity has the component before getting it."},
         {[&] { other->RemoveItemId(); },
-         "Cannot remove component 'ItemId' from E1(*1)(MaxLand)!\nEntity does not have a component at index 13!\n"
+         "Cannot remove component 'ItemId' from E1(*2)(MaxLand)!\nEntity does not have a component at index 13!\n"
          "You should check if an entity has the component before removing it."},
         {[&] { gone->ReplaceItemId(8); },
          "Cannot replace component 'ItemId' on E2(*0)()!\nEntity is not enabled!\n"
@@ -40,7 +41,13 @@ TEST(EntityErrors, NameTheEntityAndTheRemedy) {
          "Entity for key '7' already exists!\nOnly one entity for a primary key is allowed."},
         {[&] { meta.maxLand(); },
          "Cannot get the single entity from Group(AllOf(MaxLand))!\nGroup contains 2 entities:\n"
-         "E0(*4)(ItemId_7, MaxLand)\nE1(*2)(MaxLand)"},
+         "E0(*4)(ItemId_7, MaxLand)\nE1(*3)(MaxLand)"},
+        {[&] { other->Retain(&viewModel, "Stash"); },
+         "'Stash' cannot retain E1(*3)(MaxLand)!\nEntity is already retained by this object!\n"
+         "The entity must be released by this object first."},
+        {[&] { other->Release(&meta, "Quest"); },
+         "'Quest' cannot release E1(*3)(MaxLand)!\nEntity is not retained by this object!\n"
+         "An entity can only be released from objects that retain it."},
         {[&] { meta.RemovePrestige(); },
          "'GameMetaState' cannot destroy !\nContext does not contain entity!\n"
          "Did you call context.DestroyEntity() on a wrong context?"},
@@ -62,6 +69,8 @@ TEST(EntityErrors, NameTheEntityAndTheRemedy) {
     EXPECT_EQ(item->itemId().Value, 7) << "nothing has changed";
     EXPECT_FALSE(other->hasItemId());
     EXPECT_EQ(meta.count(), 2);
+    other->Release(&viewModel, "Stash");
+    EXPECT_EQ(other->retainCount(), 2);
 }
 
 TEST(EntityRef, AnswersNoneOnceTheEntityHasGone) {
