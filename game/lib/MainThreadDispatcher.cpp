@@ -30,14 +30,20 @@ void MainThreadDispatcher::ProcessQueue() {
 }
 
 void MainThreadDispatcher::ProcessLogQueue() {
-    std::deque<Entry> logs;
+    std::vector<Action> logs;
+    size_t seen;
     {
         const std::scoped_lock lock(mutex_);
-        const auto firstLog = std::ranges::stable_partition(queue_, [](const Entry& entry) { return !entry.isLog; });
-        std::ranges::move(firstLog, std::back_inserter(logs));
-        queue_.erase(firstLog.begin(), firstLog.end());
+        seen = queue_.size();
+        for (const Entry& entry : queue_) {
+            if (entry.isLog) logs.push_back(entry.action);
+        }
     }
-    for (const Entry& log : logs) log.action();
+    for (const Action& log : logs) log();
+
+    const std::scoped_lock lock(mutex_);
+    const auto end = queue_.begin() + static_cast<std::ptrdiff_t>(std::min(seen, queue_.size()));
+    queue_.erase(std::remove_if(queue_.begin(), end, [](const Entry& entry) { return entry.isLog; }), end);
 }
 
 size_t MainThreadDispatcher::GetQueueSize() const {

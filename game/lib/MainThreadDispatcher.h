@@ -25,7 +25,7 @@ public:
     void Enqueue(Action action, bool isLog = false);
     /// Runs actions until there are none, those that come meanwhile too. One that throws ends the run; the rest stays.
     void ProcessQueue();
-    /// Runs the log actions and leaves the others where they are.
+    /// Runs the log actions and leaves the others where they are. When one throws, all of them stay.
     void ProcessLogQueue();
     size_t GetQueueSize() const;
 
