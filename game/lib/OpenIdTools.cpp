@@ -23,7 +23,8 @@ engine::DateTimeOffset ReadTimeOut(std::string_view payload) {
     const std::optional<std::string> json = engine::FromBase64(OpenIdTools::DecodeBase64Url(payload));
     if (!json) throw std::invalid_argument("The payload is not Base64");
     constexpr int64_t kLatest = 253'402'300'799;  // the end of the year 9999
-    const int64_t seconds = std::clamp<int64_t>(StringSerializationApi::Deserialize<JwtPayload>(*json).exp, 0, kLatest);
+    const int64_t seconds = std::max<int64_t>(StringSerializationApi::Deserialize<JwtPayload>(*json).exp, 0);
+    if (seconds > kLatest) throw std::out_of_range("No date is that late");
     engine::DateTimeOffset end = engine::DateTimeOffset::FromUnixSeconds(seconds);
     end.offsetMinutes = engine::Clock::Main().Now().offsetMinutes;
     return end;
