@@ -11,22 +11,22 @@ namespace game {
 
 namespace {
 
-const NeutralVillageData::NeutralVillage* VillagesOf(int mapId) {
+const NeutralVillageData::NeutralVillage* VillagesOf(int mapNumber) {
     const auto& maps = BalanceTools::Data().NeutralVillageData.NeutralVillageByMapTier;
-    const bool isThere = mapId >= 0 && static_cast<size_t>(mapId) < maps.size();
-    return isThere ? &maps[static_cast<size_t>(mapId)] : nullptr;
+    const bool isThere = mapNumber >= 1 && static_cast<size_t>(mapNumber) <= maps.size();
+    return isThere ? &maps[static_cast<size_t>(mapNumber) - 1] : nullptr;
 }
 
 }  // namespace
 
-int BalanceTools::NeutralVillageCenterLevel(int mapId) {
-    const NeutralVillageData::NeutralVillage* const villages = VillagesOf(mapId);
+int BalanceTools::NeutralVillageCenterLevel(int mapNumber) {
+    const NeutralVillageData::NeutralVillage* const villages = VillagesOf(mapNumber);
     return villages ? villages->VillageCenterLevel : 0;
 }
 
-int BalanceTools::NeutralVillageBuildingLevel(int mapId, BuildingType type) {
-    if (type == BuildingType::VillageCenter) return NeutralVillageCenterLevel(mapId);
-    const NeutralVillageData::NeutralVillage* const villages = VillagesOf(mapId);
+int BalanceTools::NeutralVillageBuildingLevel(int mapNumber, BuildingType type) {
+    if (type == BuildingType::VillageCenter) return NeutralVillageCenterLevel(mapNumber);
+    const NeutralVillageData::NeutralVillage* const villages = VillagesOf(mapNumber);
     const int tier = TechStateTools::GetBuildingTechTier(type);
     if (!villages || tier < 1 || tier > villages->BuildingMaxTier) return 0;
     const std::vector<int>& levels = villages->BuildingLevelByTier;

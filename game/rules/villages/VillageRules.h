@@ -8,9 +8,9 @@ class GameEntity;
 /// How large villages are, and how many the player may build.
 namespace BalanceTools {
 
-// Neutral villages. All are 0 where the map has none.
-int NeutralVillageCenterLevel(int mapId);
-int NeutralVillageBuildingLevel(int mapId, BuildingType type);
+// Neutral villages. All are 0 where the map has none. Levels go by the number of the map's file, which begins at 1.
+int NeutralVillageCenterLevel(int mapNumber);
+int NeutralVillageBuildingLevel(int mapNumber, BuildingType type);
 /// With the centre itself.
 int NeutralVillageCenterTileCount(int mapId, const GameEntity& center);
 

@@ -107,12 +107,12 @@ TEST_F(Advancement, VillagesFollowTheMapAndTheResearchTier) {
     data->Techtree.Data["Farm"] = {.Type = TechType::Generator, .Building = BuildingType::Farm, .Tier = 2};
     data->Techtree.Data["Hunter"] = {.Type = TechType::Generator, .Building = BuildingType::Hunter, .Tier = 3};
     Activate();
-    EXPECT_EQ(NeutralVillageCenterLevel(-1), 0);
-    EXPECT_EQ(NeutralVillageBuildingLevel(0, BuildingType::VillageCenter), 7);
-    EXPECT_EQ(NeutralVillageBuildingLevel(0, BuildingType::Farm), 4);
-    EXPECT_EQ(NeutralVillageBuildingLevel(0, BuildingType::Hunter), 0) << "above the map's tiers";
-    EXPECT_EQ(NeutralVillageBuildingLevel(0, BuildingType::Library), 0) << "without research";
-    EXPECT_EQ(NeutralVillageBuildingLevel(1, BuildingType::Farm), 0);
+    EXPECT_EQ(NeutralVillageCenterLevel(0), 0);
+    EXPECT_EQ(NeutralVillageBuildingLevel(1, BuildingType::VillageCenter), 7);
+    EXPECT_EQ(NeutralVillageBuildingLevel(1, BuildingType::Farm), 4);
+    EXPECT_EQ(NeutralVillageBuildingLevel(1, BuildingType::Hunter), 0) << "above the map's tiers";
+    EXPECT_EQ(NeutralVillageBuildingLevel(1, BuildingType::Library), 0) << "without research";
+    EXPECT_EQ(NeutralVillageBuildingLevel(2, BuildingType::Farm), 0);
 
     const int kTiles[][2] = {{0, 1}, {4, 1}, {5, 2}, {84, 17}, {85, 18}, {200, 18}};
     for (const auto& [level, tiles] : kTiles) EXPECT_EQ(VillageCenterMaxFreeTiles(level), tiles) << level;
