@@ -17,6 +17,7 @@
 #include "game/lib/GridExt.h"
 #include "game/lib/Logger.h"
 #include "game/lib/Spiral.h"
+#include "game/lib/Text.h"
 #include "game/rules/building/GameRules.h"
 #include "game/rules/land/TerrainTools.h"
 #include "game/rules/prestige/ContentVersionManager.h"
@@ -74,10 +75,10 @@ void SetupShrine(GameEntity& cell, const Boosts& cartBoosts, const Boosts& produ
         cell.ReplaceResourceCost(additionalCost.Copy());
 }
 
-void SetupNeutralVillageBuilding(int mapId, GameEntity& cell, BuildingType type) {
+void SetupNeutralVillageBuilding(int mapNumber, GameEntity& cell, BuildingType type) {
     if (type == BuildingType::Castle || TechStateTools::IsBuildingNotImplementedYet(type)) return;
     CellStateTools::AddCellStateFlags(cell, CellStates::AffectedByVillage);
-    cell.ReplaceLevel(BalanceTools::NeutralVillageBuildingLevel(mapId, type));
+    cell.ReplaceLevel(BalanceTools::NeutralVillageBuildingLevel(mapNumber, type));
     cell.ReplaceBuilding(type);
     const ResourceType resource = GameRules::RareResourceForBuilding(type);
     if (resource != ResourceType::Count) cell.ReplaceRareResource(resource);
@@ -96,12 +97,14 @@ int GetResets(Contexts& contexts) {
     return contexts.gameMetaState->hasResets() ? contexts.gameMetaState->resets().Value : 0;
 }
 
-/// The map for this run. The first one stands in for a map that the campaign does not have.
+/// The map for this run. The first one stands in for a map that the campaign does not have; without a campaign all are
+/// there.
 int ChooseMap(Contexts& contexts) {
     const int current = contexts.game->hasMapVersion() ? contexts.game->mapVersion().MapId : 0;
     const int mapId =
         contexts.gameMetaState->hasMapCampaignNext() ? contexts.gameMetaState->mapCampaignNext().Data : current;
-    if (mapId == 0 || mapId == kOldMapId || BalanceTools::Data().GetMap(mapId)) return mapId;
+    const BalanceData& data = BalanceTools::Data();
+    if (mapId == 0 || mapId == kOldMapId || data.MapCampaign.Maps.empty() || data.GetMap(mapId)) return mapId;
     Logger::Error("The campaign has no map with the id " + std::to_string(mapId));
     return 0;
 }
@@ -137,7 +140,7 @@ public:
 
         for (const HexCoord point : GridExt::Spiral(radius)) {
             const int index = WorldBuilder::GetMapIndex(map_, point);
-            if (index < 0) {
+            if (index < 0 || !IsKnown(point, index)) {
                 terrain_[point] = TerrainType::Count;
             } else {
                 CreateCell(point, index);
@@ -160,6 +163,14 @@ private:
         throw std::runtime_error("Map" + std::to_string(MapNumber()) + ": " + what);
     }
 
+    /// The place of a tile that the table does not have lies outside the map.
+    bool IsKnown(HexCoord point, int index) const {
+        const int id = map_.Map[static_cast<size_t>(index)];
+        if (IsTileComplete(id)) return true;
+        Logger::Error(Format("Undefined gid {0} on map @ {1}, {2}", id, point.x, point.y));
+        return false;
+    }
+
     std::string NameOfCell(size_t index) const {
         const size_t width = static_cast<size_t>(map_.Width);
         return "column " + std::to_string(index % width) + ", row " + std::to_string(index / width);
@@ -173,11 +184,8 @@ private:
             Fail(std::to_string(map_.Map.size()) + " cells for " + std::to_string(map_.Width) + " columns and " +
                  std::to_string(map_.Height) + " rows");
         }
-        for (size_t i = 0; i < map_.Map.size(); ++i) {
-            if (!IsTileComplete(map_.Map[i]))
-                Fail("unknown tile " + std::to_string(map_.Map[i]) + " in " + NameOfCell(i));
-        }
-        if (WorldBuilder::GetMapIndex(map_, castle_) < 0) Fail("no cell for the castle");
+        const int castle = WorldBuilder::GetMapIndex(map_, castle_);
+        if (castle < 0 || !IsTileComplete(map_.Map[static_cast<size_t>(castle)])) Fail("no cell for the castle");
     }
 
     bool IsTileComplete(int id) const {
@@ -247,7 +255,7 @@ private:
             if (BalanceTools::IsBandit(building)) {
                 cell.ReplaceBuilding(building);
             } else if (BalanceTools::Data().DataVersion >= kFirstVersionWithVillages) {
-                SetupNeutralVillageBuilding(mapId_, cell, building);
+                SetupNeutralVillageBuilding(MapNumber(), cell, building);
             }
         }
     }

@@ -2,6 +2,7 @@
 #include "game/content/GameData.h"
 #include "game/entities/CellStateTools.h"
 #include "game/lib/GridExt.h"
+#include "game/lib/Spiral.h"
 #include "game/lib/StringSerializationApi.h"
 #include "game/rules/building/BuildingPrices.h"
 #include "game/rules/land/MapTools.h"
@@ -99,7 +100,7 @@ protected:
     void Build() {
         ContentFolder folder;
         folder.Write("TileIdInfo.json", StringSerializationApi::Serialize(tiles, true));
-        for (const char* name : {"Map1.json", "Map5.json"})
+        for (const char* name : {"Map1.json", "Map2.json", "Map5.json"})
             folder.Write(name, StringSerializationApi::Serialize(map, true));
         WorldBuilder::CreateTerrainDataNew(contexts);
     }
@@ -111,9 +112,11 @@ protected:
 TEST_F(MapFiles, TheFilesRowsLieInTheMiddleOfTheWorld) {
     constexpr int kSwamp = 4;
     map.Map[34] = kSwamp;
+    contexts.gameMetaState->SetMapCampaignNext(1);
     Activate();
     Build();
     GameContext& game = *contexts.game;
+    EXPECT_EQ(game.mapVersion().MapId, 1) << "also without a campaign";
     EXPECT_EQ(game.terrainData().Radius, 6);
     EXPECT_EQ(game.terrainData().Data[HexCoord::Zero], TerrainType::Swamp);
     EXPECT_EQ(WorldBuilder::GetMapIndex(map, {5, 0}), 39);
@@ -125,8 +128,22 @@ TEST_F(MapFiles, TheFilesRowsLieInTheMiddleOfTheWorld) {
     }
 }
 
-TEST_F(MapFiles, AMapThatCannotBePlayedLeavesTheOldWorld) {
+TEST_F(MapFiles, UnknownTilesLieOutsideTheMap) {
     constexpr int kChest = 22, kVillage = 31;
+    tiles.CollectibleId.clear();
+    tiles.VillageCenterId.clear();
+    const std::map<int, int> unknown{{23, 60}, {59, -1}, {5, kChest}, {6, kVillage}};
+    for (const auto& [index, id] : unknown) map.Map[static_cast<size_t>(index)] = id;
+    Activate();
+    Build();
+    for (const HexCoord point : GridExt::Spiral(6)) {
+        const int index = WorldBuilder::GetMapIndex(map, point);
+        const bool isThere = index >= 0 && !unknown.contains(index);
+        EXPECT_EQ(GridEntityExt::GetGridEntity(*contexts.game, point) != nullptr, isThere) << index;
+    }
+}
+
+TEST_F(MapFiles, AMapThatCannotBePlayedLeavesTheOldWorld) {
     data->MapCampaign.Maps.resize(5);
     Activate();
     Build();
@@ -140,11 +157,8 @@ TEST_F(MapFiles, AMapThatCannotBePlayedLeavesTheOldWorld) {
         {[&] { map.Width = 0; }, "Map1: no map has these sides"},
         {[&] { map.Height = 1'000'000; }, "Map1: no map has these sides"},
         {[&] { map.Map.pop_back(); }, "Map1: 59 cells for 10 columns and 6 rows"},
-        {[&] { map.Map[23] = 60; }, "Map1: unknown tile 60 in column 3, row 2"},
-        {[&] { map.Map[59] = -1; }, "Map1: unknown tile -1 in column 9, row 5"},
-        {[&] { map.Map[5] = kChest, tiles.CollectibleId.clear(); }, "Map1: unknown tile 22 in column 5, row 0"},
-        {[&] { map.Map[5] = kVillage, tiles.VillageCenterId.clear(); }, "Map1: unknown tile 31 in column 5, row 0"},
-        {[&] { tiles.TerrainType[0] = 9; }, "Map1: unknown tile 0 in column 0, row 0"},
+        {[&] { map.Map[34] = 60; }, "Map1: no cell for the castle"},
+        {[&] { tiles.TerrainType[0] = 9; }, "Map1: no cell for the castle"},
         {[&] { contexts.gameMetaState->SetMapCampaignNext(4); }, "Map5: no cell for the castle"},
     };
     for (const auto& [damage, message] : cases) {
