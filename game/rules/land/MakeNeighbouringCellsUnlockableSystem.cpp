@@ -15,7 +15,8 @@ namespace game {
 
 using BuildingTypeTools::IsLandConnector;
 
-/// Keeps the frontier: each cell that is not the player's says whether he can claim it, and how.
+/// Keeps the frontier: each cell that is not the player's says whether he can claim it, and how. Land that comes out of
+/// the fog later waits until something changes near it.
 class MakeNeighbouringCellsUnlockableSystem : public ReactiveSystem<GameEntity>,
                                               public IInitializeSystem,
                                               public ITearDownSystem {
@@ -25,8 +26,7 @@ public:
               {contexts.game->GetGroup(GameMatcher::LockState), GroupEvent::AddedOrRemoved},
               {contexts.game->GetGroup(GameMatcher::AllOf(GameMatcher::Terrain, GameMatcher::Building)),
                GroupEvent::AddedOrRemoved},
-              {contexts.game->GetGroup(GameMatcher::PlayerOwned), GroupEvent::AddedOrRemoved},
-              {contexts.game->GetGroup(GameMatcher::Hidden), GroupEvent::Removed}})),
+              {contexts.game->GetGroup(GameMatcher::PlayerOwned), GroupEvent::AddedOrRemoved}})),
           contexts_(contexts),
           game_(*contexts.game) {}
 
@@ -59,6 +59,10 @@ private:
             GameEntity& cell = *GridEntityExt::GetGridEntity(game_, place);
             const Access access = FindAccess(contexts_, place);
             const LockState& known = cell.lockState();
+            // What a bridge or tunnel could reach is never forgotten.
+            const bool couldReach =
+                known.Value == LockStates::LockedBridgeCouldReach || known.Value == LockStates::LockedTunnelCouldReach;
+            if (couldReach && access.state == LockStates::Locked) continue;
             if (known.Value != access.state || known.MissingConnectorPos != access.from)
                 cell.ReplaceLockState(access.state, access.from);
         }

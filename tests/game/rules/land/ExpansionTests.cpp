@@ -54,7 +54,18 @@ protected:
         });
     }
 
+    /// What came out of the fog after its neighbours were looked at waits for a later look, and only that.
+    void LookAgainAtLateLand() {
+        for (GameEntity* cell : game.GetGroup(GameMatcher::LockState)->GetEntities()) {
+            const bool waits = cell->lockState().Value == LockStates::Locked && !cell->isHidden();
+            if (waits && !GameRules::IsBlockerTerrain(*cell) && CanBeReached(*cell))
+                cell->ReplaceLockState(LockStates::Locked, {});
+        }
+        realm.PlayFrames(1);
+    }
+
     void CompareFrontier() {
+        LookAgainAtLateLand();
         for (const GameEntity* cell : game.GetGroup(GameMatcher::LockState)->GetEntities()) {
             if (cell->isHidden() || GameRules::IsBlockerTerrain(*cell)) continue;
             const HexCoord place = GridEntityExt::GetCellPosition(*cell);
