@@ -101,9 +101,11 @@ private:
         const bool isClaim = !cell.isPlayerOwned(), isVillageTile = IsVillageTile(cell);
         if (!isClaim && amount < 1) return;
 
+        // All ordered levels are paid for, also those beyond the highest.
+        const int paid = nextLevel < 2 ? 1 : std::min(command.Amount, BalanceTools::kMostLevelsAtOnce);
         const bool isFree = isClaim && isVillageTile;
         const ResourceList cost =
-            isFree ? ResourceList{} : EconomyUtils::BuildCost(cell, command.Type, nextLevel, amount, contexts_);
+            isFree ? ResourceList{} : EconomyUtils::BuildCost(cell, command.Type, nextLevel, paid, contexts_);
         if (!EconomyUtils::CanPayFromGlobal(*contexts_.game, cost)) return;
 
         const int level = isClaim ? GetClaimedLevel(command.Type, nextLevel - 1) : nextLevel + amount - 1;

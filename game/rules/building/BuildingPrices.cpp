@@ -19,11 +19,7 @@ namespace game {
 
 using BuildingTypeTools::RemapBuildingVariants;
 
-namespace {
-
-constexpr int kMostLevelsAtOnce = 10000;
-
-}  // namespace
+namespace {}  // namespace
 
 void BalanceTools::InitForContext(Contexts& contexts) {
     GameContext& game = *contexts.game;

@@ -31,6 +31,7 @@ int ExistingAmountOfBuilding(Contexts& contexts, BuildingType type);
 int DetermineMaxupgradePossible(BuildingType type, int startLevel, Contexts& contexts);
 /// The largest int when nothing limits it.
 int GetMaxLevelForBuildingType(BuildingType type, Contexts& contexts);
+constexpr int kMostLevelsAtOnce = 10000;
 /// How many of the wanted levels from `nextLevel` on can be had now: none beyond the highest, and one of a new
 /// building.
 int GetPurchasableLevels(BuildingType type, int nextLevel, int wanted, Contexts& contexts);

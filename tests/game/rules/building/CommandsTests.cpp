@@ -138,11 +138,11 @@ TEST_F(Commands, AnUpgradeIsThereAtOnceAndStaysToBePaid) {
     EXPECT_FALSE(realm.Cell(kLand).hasConstruction());
     EXPECT_EQ(LevelOf(kLand), 5);
 
-    // Beyond the highest level nothing is sold.
+    // Beyond the highest level nothing is to be had, but what was ordered is paid for.
     Build(kLand, University, 1, true);
     const int highest = BalanceTools::GetMaxLevelForBuildingType(University, realm.contexts);
     realm.Cell(kLand).ReplaceLevel(highest - 2);
-    const ResourceList price = BalanceTools::BuildCost(University, highest - 1, 2, realm.contexts);
+    const ResourceList price = BalanceTools::BuildCost(University, highest - 1, 10, realm.contexts);
     realm.Order(kLand, University, 10);
     realm.PlayFrames(1);
     EXPECT_EQ(LevelOf(kLand), highest);
