@@ -367,15 +367,10 @@ private:
         return list;
     }
 
-    /// All that is loaded and unloaded at one stay takes the time of one load.
+    /// Each good that is loaded or unloaded takes its time.
     float LoadingTime(const Round& round) const {
-        int stays = 0;
-        HexCoord last = HexCoord::Invalid;
-        for (const Stop& stop : round) {
-            if (stop.amount == 0) continue;
-            if (stop.cell != std::exchange(last, stop.cell)) ++stays;
-        }
-        return loadTime_ * static_cast<float>(stays);
+        const auto loads = std::ranges::count_if(round, [](const Stop& stop) { return stop.amount != 0; });
+        return loadTime_ * static_cast<float>(loads);
     }
 
     /// Whether the short way to the far end would lead over a bridge or tunnel that the flow does not use.

@@ -48,12 +48,12 @@ TEST_F(Schedules, ACartServesWhatLiesOnItsWayOrBesideIt) {
     EXPECT_THAT(rounds[0].Resource, testing::UnorderedElementsAre(Food, Food, Wood, Wood, Science, Science));
 }
 
-TEST_F(Schedules, SeveralGoodsAreUnloadedInTheTimeOfOne) {
+TEST_F(Schedules, EachGoodTakesItsTimeToUnload) {
     Build({-2, 0}, BuildingType::FoodStore);
     for (const HexCoord place : {HexCoord{2, 0}, {1, 0}}) Build(place, BuildingType::Farm);
     Flow({{2, 0}, {-2, 0}, 1});
     Flow({{1, 0}, {-2, 0}, 1, Wood});
-    const double seconds = 4 + 3 * 1 + 4;
+    const double seconds = 4 + 4 * 1 + 4;
     const auto rounds = RoundsOf({-2, 0});
     ASSERT_EQ(rounds.size(), 1u);
     EXPECT_THAT(rounds[0].Amount, testing::UnorderedElementsAre(kAll * seconds, kAll * seconds, seconds, seconds));
