@@ -35,7 +35,6 @@ private:
             return card_->SetVariant("");
         }
         ShowTexts(*info);
-        card_->SetVariant(UpgradeTargets::ReachesTier(*info) ? "done" : "");
         card_->Object().SetActive(info->NextBoostLevel != kNever);
 
         const float share = ShareOf(*info);
@@ -48,12 +47,14 @@ private:
         Tween::Kill(bar_.Get());
         if (isOther) {
             bar_->SetSize(share);
-            EndFlash();
-        } else if (passedTier) {
+            return EndFlash();
+        }
+        if (passedTier) {
             BeginAnew(share);
         } else {
             MoveBar(share, 0.5f);
         }
+        card_->SetVariant(UpgradeTargets::ReachesTier(*info) ? "done" : "");
     }
 
     static constexpr int kNever = std::numeric_limits<int>::max();
