@@ -79,7 +79,7 @@ double EconomyUtils::TryStoreInCell(Contexts& contexts, GameEntity& target, Reso
                                     HexCoord destination, double amount, StoreOptions options) {
     if (!target.hasResourceTable()) target.AddResourceTable(ResourceTools::CreateResourceList());
     ResourceList& table = target.resourceTable().Amount;
-    const double before = table[type];
+    const double before = std::isnan(table[type]) ? 0 : table[type];
     double after = before + amount, stored = amount;
 
     if (type == GetProducedResource(target)) {

@@ -93,7 +93,8 @@ private:
         ResourceTools::SummarizeVirtualInPlace(missing);
         missing.SubtractResources(research.techStateInfo().Paid);
         ResourceList& stock = university.resourceTable().Amount;
-        const double paid = std::min(stock[ResourceType::Science], std::max(missing[ResourceType::Science], 0.0));
+        const double paid = std::min(stock[ResourceType::Science], missing[ResourceType::Science]);
+        if (!std::isfinite(paid) || !(paid > 0)) return;
         stock.AddResource(ResourceType::Science, -paid);
         research.techStateInfo().Paid.AddResource(ResourceType::Science, paid);
 

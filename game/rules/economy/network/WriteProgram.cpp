@@ -12,6 +12,7 @@
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/lib/BuildingTypeTools.h"
+#include "game/lib/Logger.h"
 #include "game/lib/ResourceTools.h"
 #include "game/rules/economy/network/NodeLayout.h"
 #include "game/rules/economy/program/LinearProgram.h"
@@ -85,7 +86,8 @@ private:
     bool IsInput(int r) const { return isConverter_ && TypeOf(r) != product_; }
     bool IsCollected(ResourceType type) const { return std::ranges::find(collected_, type) != collected_.end(); }
     double Stock(ResourceType type) const {
-        return cell_->hasResourceTable() ? cell_->resourceTable().Amount[type] : 0;
+        const double stock = cell_->hasResourceTable() ? cell_->resourceTable().Amount[type] : 0;
+        return std::isfinite(stock) ? stock : 0;
     }
     double Limit(ResourceType type) const { return cell_->resourceLimitTable().Max[type]; }
     double Room(ResourceType type) const { return perSecond_ * (Limit(type) - Stock(type)); }
@@ -126,15 +128,26 @@ private:
         const bool produces = kind_ == NodeKind::Producer && cell_->hasResourceProducer();
         node.MaxProduction =
             produces && cell_->isResourceProducerAutoStart() ? cell_->resourceProducer().AmountPerSecond[product_] : 0;
+        if (!task_.withoutBacklog) ReportStocks();  // once a solve
     }
 
-    /// Solvers never end with limits and prices that are no numbers.
+    /// A stock that is no number counts as none.
+    void ReportStocks() const {
+        if (!cell_->hasResourceTable()) return;
+        for (const auto& [type, amount] : cell_->resourceTable().Amount) {
+            if (!std::isfinite(amount))
+                Logger::Error("A stock of " + game::ToString(type) + " is no number: " + node_->ToString());
+        }
+    }
+
+    /// Solvers never end with limits and prices that are no numbers, and never find anything below a limit under 0.
     void RequireNumbers() const {
-        const auto isSound = [first = node_->VarOffset](const std::vector<double>& values) {
-            return std::all_of(values.begin() + first, values.end(), [](double value) { return std::isfinite(value); });
+        const auto isSound = [first = node_->VarOffset](const std::vector<double>& values, double least) {
+            return std::all_of(values.begin() + first, values.end(),
+                               [least](double value) { return std::isfinite(value) && value >= least; });
         };
-        if (!isSound(program_.objectives) || !isSound(program_.varLl) || !isSound(program_.varUl))
-            throw std::runtime_error("The amounts of a building are no numbers: " + node_->ToString());
+        if (!isSound(program_.objectives, -kUnlimited) || !isSound(program_.varLl, 0) || !isSound(program_.varUl, 0))
+            throw std::runtime_error("The amounts of a building are no numbers from 0 on: " + node_->ToString());
     }
 
     // A route that crosses a hop twice has two links there, side by side. The row of the first says that as much leaves
