@@ -23,14 +23,21 @@ void MakeMoreLand(World& world) {
     }
 }
 
+Group<GameEntity>* Producers(World& world) {
+    return world.contexts.game->GetGroup(
+        GameMatcher::AllOf(GameMatcher::ResourceProducer, GameMatcher::ResourceProducerAutoStart));
+}
+
 /// Kingdoms of one size are the same in all benchmarks.
-World& KingdomOf(int tiles) {
+World& KingdomOf(int producers) {
     static auto& worlds = *new std::map<int, std::unique_ptr<World>>;  // ends with the process
-    std::unique_ptr<World>& world = worlds[tiles];
-    if (!world) {
-        world = std::make_unique<World>(kLargestMap);
-        if (tiles > 1000) MakeMoreLand(*world);
-        BuildRandomKingdom(*world, tiles, 1);
+    std::unique_ptr<World>& world = worlds[producers];
+    if (world) return *world;
+    world = std::make_unique<World>(kLargestMap);
+    if (producers > 500) MakeMoreLand(*world);
+    for (int seed = 1, before = -1; Producers(*world)->count() < producers; ++seed) {
+        if (std::exchange(before, Producers(*world)->count()) == before) throw std::runtime_error("no land is left");
+        BuildRandomKingdom(*world, producers - before, seed);
     }
     return *world;
 }
@@ -105,6 +112,19 @@ void SameNetworkAgain(benchmark::State& state) {
     }
 }
 
+/// One producer joins the network or leaves it before each solve.
+void ABuildingMore(benchmark::State& state) {
+    World& world = KingdomOf(static_cast<int>(state.range(0)));
+    EconomyResolver resolver(world.contexts);
+    resolver.Do(false, kInterval, HexCoord::Invalid);
+    GameEntity& producer = *Producers(world)->GetEntities().front();
+    for (auto _ : state) {
+        producer.isResourceProducerAutoStart(!producer.isResourceProducerAutoStart());
+        if (!resolver.Do(false, kInterval, HexCoord::Invalid)) state.SkipWithError("not solved");
+    }
+    producer.isResourceProducerAutoStart(true);
+}
+
 void ApplyResult(benchmark::State& state) {
     World& world = KingdomOf(static_cast<int>(state.range(0)));
     EconomyResolver resolver(world.contexts);
@@ -123,6 +143,7 @@ void Sizes(benchmark::internal::Benchmark* bench) {
 BENCHMARK(SolverLibraryAlone)->Apply(Sizes);
 BENCHMARK(FirstSolve)->Apply(Sizes);
 BENCHMARK(SameNetworkAgain)->Apply(Sizes);
+BENCHMARK(ABuildingMore)->Apply(Sizes);
 BENCHMARK(ApplyResult)->Arg(300)->Unit(benchmark::kMicrosecond);
 
 }  // namespace

@@ -65,8 +65,13 @@ void LinearProgram::Finish() {
 }
 
 uint64_t LinearProgram::ComputeProblemHash() const {
-    uint64_t hash = 0;
+    uint64_t hash = ComputeShapeHash();
     for (const auto* values : {&objectives, &rowUl, &rowLl, &varUl, &varLl, &coefficient}) AddTo(hash, *values);
+    return hash;
+}
+
+uint64_t LinearProgram::ComputeShapeHash() const {
+    uint64_t hash = 0;
     AddTo(hash, rowIdx);
     AddTo(hash, start);
     return hash;

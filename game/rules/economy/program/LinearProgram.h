@@ -42,6 +42,8 @@ public:
     // Solving. The hash is that of the program as it stands, scaled and with the variant that is applied.
 
     uint64_t ComputeProblemHash() const;
+    /// Of the places of all entries. Programs of one shape have the same buildings and routes.
+    uint64_t ComputeShapeHash() const;
     /// Turns all amounts, also those of variants and results, into numbers that the solver can handle. Answers the
     /// factor.
     double ScaleDown(double scale, double extraScale);

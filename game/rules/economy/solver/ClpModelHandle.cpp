@@ -68,6 +68,7 @@ ClpModelHandle::ClpModelHandle(Log log) : native_(std::make_unique<Native>(std::
     native_->model.passInMessageHandler(&native_->messages);
     const Stopper stopper(native_->isGivenUp);
     native_->model.passInEventHandler(&stopper);  // keeps a copy
+    native_->options.setSolveType(ClpSolve::useDual);
 }
 
 ClpModelHandle::~ClpModelHandle() = default;

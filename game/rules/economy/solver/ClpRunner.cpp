@@ -49,6 +49,7 @@ struct ClpRunner::Run {
     LinearProgram& data;
     const float intervalSeconds, extraScale;
     const int maxIterations;
+    const uint64_t shape;
     const double factor;
 
     Run(LinearProgram& program, double scale, float interval, float extra, int iterations)
@@ -56,6 +57,7 @@ struct ClpRunner::Run {
           intervalSeconds(interval),
           extraScale(extra),
           maxIterations(iterations),
+          shape(program.ComputeShapeHash()),
           factor(program.ScaleDown(scale, extra)) {}
     Run(const Run&) = delete;
     Run& operator=(const Run&) = delete;
@@ -207,8 +209,8 @@ int ClpRunner::RunCore(Run& run, Variant variant, const char* name, LinearProgra
         {data.Columns(), data.Rows(), data.start.data(), data.rowIdx.data(), data.coefficient.data(), data.varLl.data(),
          data.varUl.data(), data.objectives.data(), data.rowLl.data(), data.rowUl.data()},
         run.maxIterations);
-    const LinearProgramResultSet& last = results.hasValidResult ? results : data.nbl;
-    if (last.hasValidResult) {
+    const LinearProgramResultSet& last = results.Fits(run.shape) ? results : data.nbl;
+    if (last.Fits(run.shape)) {
         model.SetColSolution(last.lastResultColumnResult);
         model.CopyinStatus(last.resultStatusData);
         solve.isWarm = true;
@@ -264,6 +266,7 @@ int ClpRunner::Try(Solve& solve) {
     }
     std::ranges::copy(solve.model->StatusArray(), solve.results.resultStatusData.begin());
     solve.results.hasValidResult = true;
+    solve.results.shapeHash = solve.run.shape;
     return EnsurePrecision(solve);
 }
 
