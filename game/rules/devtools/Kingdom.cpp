@@ -16,13 +16,12 @@
 #include "game/rules/building/BuildingPrices.h"
 #include "game/rules/building/GameRules.h"
 #include "game/rules/devtools/KingdomGovernors.h"
+#include "game/rules/devtools/KingdomLevels.h"
 #include "game/rules/devtools/KingdomPlan.h"
 #include "game/rules/research/TechStateTools.h"
 
 namespace game {
 namespace {
-
-constexpr int kLeastCastleLevel = 21;  // all of the castle's buildings and edicts
 
 void Research(Contexts& contexts, int level) {
     GameMetaStateContext& meta = *contexts.gameMetaState;
@@ -30,13 +29,9 @@ void Research(Contexts& contexts, int level) {
     for (const auto& [type, name] : EnumNames<BuildingType>::entries) seen[type] = false;
     meta.ReplaceContentNotYetSeenState(std::move(seen));
 
-    const int highest = static_cast<int>(BalanceTools::Data().TechtreeBasicUpgradeData.Data.size()) - 1;
     for (const auto& [id, tech] : BalanceTools::Data().Techtree.Data) {
         if (TechStateTools::IsNotImplementedYet(contexts, id)) continue;
-        int reached = std::min(level, highest);
-        for (const std::vector<int>* steps : {&tech.AmountUnlock, &tech.LevelUnlock}) {
-            if (!steps->empty()) reached = std::min(reached, static_cast<int>(steps->size()));
-        }
+        const int reached = std::min(level, TechStateTools::GetMaxLevel(id));
         TechStateTools::UnlockTechImmediate(contexts, id);
         GameMetaStateEntity& state = *meta.GetEntityWithTechStateInfo(id);
         if (reached <= state.level().Data) continue;
@@ -70,15 +65,11 @@ void Kingdom::Found(Contexts& contexts, int tiles) {
     Research(contexts, std::clamp(tiles / 3, 1, 100));
 
     const KingdomPlan plan(game, tiles);
-    const HexCoord castle = GridEntityExt::GetCastlePos(game);
+    const KingdomLevels levels(contexts, plan.Buildings());
     for (const auto& [place, kind] : plan.Buildings()) {
         const bool isLand = kind == BuildingType::Settlement || GameRules::IsPermanentMapBuilding(kind);
-        // The farther from the castle, the younger.
-        int level = isLand ? 1 : std::max(1, tiles / (1 + GridExt::DistanceToPoint(castle, place) / 4));
-        if (kind == BuildingType::Castle) level = std::max(kLeastCastleLevel, tiles / 5);
-        level = std::clamp(level, 1, std::max(1, BalanceTools::GetMaxLevelForBuildingType(kind, contexts)));
         const BuildingType built = isLand && kind != BuildingType::Castle ? BuildingType::Settlement : kind;
-        contexts.gameEvents->CreateEntity()->AddBuildEvent(built, place, level, !isLand);
+        contexts.gameEvents->CreateEntity()->AddBuildEvent(built, place, levels.Of(place), !isLand);
     }
 
     GameEntity& home = *GridEntityExt::GetCastleCell(game);
