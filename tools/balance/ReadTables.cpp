@@ -66,6 +66,20 @@ void ReadResource(const Row& row, BalanceData& data) {
         row.Named<ResourceType>("resource"), row.Number("value"));
 }
 
+/// The research ends with its lists: it then has a cost for each of its levels. The lists themselves go on with their
+/// last value, for players who came farther before.
+void EndWithLists(TechtreeEntry& tech, const std::vector<TechtreeBasicUpgradeData::Entry>& levels) {
+    const size_t highest = std::max(tech.AmountUnlock.size(), tech.LevelUnlock.size());
+    if (highest == 0 || highest + 1 >= levels.size()) return;
+    const ResourceList first = tech.Cost.front().Copy();
+    for (size_t level = 2; level <= highest; ++level) {
+        tech.Cost.push_back(first.Copy());
+        tech.Cost.back().Multiply(levels[level].Cost);
+    }
+    for (std::vector<int>* list : {&tech.AmountUnlock, &tech.LevelUnlock})
+        if (!list->empty()) list->resize(levels.size() - 1, list->back());
+}
+
 void ReadResearch(const Row& row, BalanceData& data) {
     TechtreeEntry tech;
     tech.Type = row.Named<TechType>("type");
@@ -76,6 +90,7 @@ void ReadResearch(const Row& row, BalanceData& data) {
     tech.Cost.back().SetResource(ResourceType::Science, row.Number("science"));
     tech.AmountUnlock = row.Series("amount_unlock");
     tech.LevelUnlock = row.Series("level_unlock");
+    EndWithLists(tech, data.TechtreeBasicUpgradeData.Data);
     for (const std::string& word : row.Words("prerequisites")) {
         const size_t colon = word.find(':');
         if (colon == std::string::npos) row.Fail("prerequisites", "a research without its level: " + word);
@@ -254,8 +269,8 @@ constexpr struct {
     {"buildings.csv", ReadBuilding},
     {"first-costs.csv", ReadFirstCost},
     {"resources.csv", ReadResource},
-    {"research.csv", ReadResearch},
     {"research-levels.csv", ReadResearchLevel},
+    {"research.csv", ReadResearch},
     {"prestige.csv", ReadPrestige},
     {"campaign.csv", ReadCampaign},
     {"shrines.csv", ReadShrine},

@@ -1,6 +1,7 @@
 #include "tools/balance/Rules.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <functional>
 #include <set>
@@ -118,6 +119,9 @@ private:
     void Prices() {
         for (const auto& [kind, curves] : data_.BuildCostBaseTable) {
             for (const BuildCostInfo& curve : curves) {
+                const bool isInOrder =
+                    std::ranges::is_sorted(curve.LevelEntries, std::less_equal<>(), &BuildCostInfoEntry::StartLevel);
+                Require(isInOrder, "buildings", NameOf(kind), "its steps must stand in the order of their levels");
                 for (const BuildCostInfoEntry& entry : curve.LevelEntries) {
                     Require(entry.BaseCost >= 0 && std::isfinite(entry.BaseCost), "buildings", NameOf(kind),
                             "a price must be 0 or more");
@@ -220,12 +224,14 @@ private:
     void Tiers(const PrestigeResourceTiers& tiers, const std::string& row) {
         Require(!tiers.Thresholds.empty() && std::ranges::is_sorted(tiers.Thresholds), "prestige", row,
                 "thresholds must rise");
-        Require(std::ranges::all_of(tiers.Factors, [](double factor) { return factor >= 1; }), "prestige", row,
-                "factors must be 1 or more");
+        Require(!tiers.Factors.empty() && tiers.Factors.front() >= 1 && std::ranges::is_sorted(tiers.Factors),
+                "prestige", row, "factors must rise, from 1 or more on");
     }
 
     void Prestige() {
         for (const auto& [category, tiers] : data_.PrestigeResourceTiers) Tiers(tiers, ToString(category));
+        Require(data_.PrestigePerLand >= 0 && data_.PrestigeProductionBoost >= 0, "constants", "PrestigePerLand",
+                "prestige cannot fall with land, nor production with prestige");
         Require(data_.PrestigeResourceTiers.size() == 3, "prestige", "Food", "Food, Wood and Science need tiers");
         Require(data_.PrestigeTileCountTiers.size() == data_.MapCampaign.Maps.size(), "prestige", "Land map",
                 "each map needs tiers for its land");
@@ -271,6 +277,7 @@ private:
             };
             require(!tech.Cost.empty() && tech.Cost[0][ResourceType::Science] > 0, "research costs science");
             require(tech.Tier >= 1 && tech.Tier <= 5, "the tier must be 1 to 5");
+            require(ChangesWithItsLastLevel(tech), "its last level changes nothing");
             for (size_t i = 0; i < tech.Prereq.size(); ++i) {
                 const TechtreeEntry* other = techs.Find(tech.Prereq[i]);
                 require(other, "it needs the unknown research " + tech.Prereq[i]);
@@ -278,6 +285,8 @@ private:
                 require(!other || (level >= 1 && level <= HighestLevel(*other)),
                         "it needs a level that " + tech.Prereq[i] + " does not have");
             }
+            require(tech.LevelUnlock.empty() || tech.LevelUnlock.back() <= kLevelRows,
+                    "the other tables end with the building's level 100");
             if (!tech.LevelUnlock.empty())
                 require(capped.insert(tech.Building).second, "another research caps the building already");
             if (tech.Type != TechType::Adjacency && tech.Type != TechType::TileUnlock) unlocked.insert(tech.Building);
@@ -294,10 +303,16 @@ private:
     }
 
     static int HighestLevel(const TechtreeEntry& tech) {
-        int highest = kLevelRows;
-        for (const std::vector<int>* levels : {&tech.AmountUnlock, &tech.LevelUnlock})
-            if (!levels->empty()) highest = std::min(highest, static_cast<int>(levels->size()));
-        return highest;
+        return tech.Cost.size() > 1 ? static_cast<int>(tech.Cost.size()) : kLevelRows;
+    }
+
+    /// Without lists each level brings a little more.
+    static bool ChangesWithItsLastLevel(const TechtreeEntry& tech) {
+        const auto last = static_cast<size_t>(HighestLevel(tech)) - 1;
+        if (last == 0 || (tech.AmountUnlock.empty() && tech.LevelUnlock.empty())) return true;
+        return std::ranges::any_of(std::array{&tech.AmountUnlock, &tech.LevelUnlock}, [last](const auto* list) {
+            return last < list->size() && (*list)[last] != (*list)[last - 1];
+        });
     }
 
     /// What needs itself, over any number of others, and what builds on that.
@@ -362,6 +377,8 @@ private:
         for (size_t i = 0; i < byMap.size() && i < data_.MapCampaign.Maps.size(); ++i) {
             const std::string map = std::to_string(i + 1);
             Require(byMap[i].VillageCenterLevel >= 1, "villages", map, "the centre needs a level");
+            const std::vector<int>& levels = byMap[i].BuildingLevelByTier;
+            Require(!levels.empty() && std::ranges::min(levels) >= 1, "villages", map, "each building needs a level");
             for (const auto& [place, id] : data_.MapCampaign.Maps[i].VillageId) {
                 const auto at = static_cast<size_t>(id);
                 const bool isThere =
@@ -451,8 +468,12 @@ private:
                     "it must be above 0 and rise with the level");
         }
         for (size_t level = 0; level < data_.GovernorTraitLevelCost.size(); ++level) {
-            Require(std::ranges::all_of(data_.GovernorTraitLevelCost[level], [](double cost) { return cost >= 0; }),
-                    "governor-levels", std::to_string(level), "a price must be 0 or more");
+            const auto& costs = data_.GovernorTraitLevelCost[level];
+            const auto& before = data_.GovernorTraitLevelCost[level > 0 ? level - 1 : 0];
+            const bool isDearer = std::ranges::all_of(costs, [](double cost) { return cost >= 0; }) &&
+                                  std::equal(costs.begin(), costs.end(), before.begin(), std::greater_equal<>());
+            Require(isDearer, "governor-levels", std::to_string(level),
+                    "a price must be 0 or more, and none less than the last");
         }
         for (size_t day = 0; day < data_.DailyRewardData.size(); ++day) {
             const auto& [gems, boosts, green, blue] = data_.DailyRewardData[day];

@@ -14,6 +14,7 @@
 #include "game/content/LevelTierBoosts.h"
 #include "game/content/Prestige.h"
 #include "game/lib/ResourceTools.h"
+#include "game/rules/research/TechStateTools.h"
 
 namespace simulate {
 
@@ -282,8 +283,7 @@ void Realm::ChooseResearch() {
     double best = kNever;
     for (const auto& [id, tech] : BalanceTools::Data().Techtree.Data) {
         const int level = Level(id);
-        const auto rows = [](const std::vector<int>& list) { return list.empty() ? size_t{100} : list.size(); };
-        const bool isDone = static_cast<size_t>(level) >= std::min(rows(tech.AmountUnlock), rows(tech.LevelUnlock));
+        const bool isDone = level >= TechStateTools::GetMaxLevel(id);
         bool isOpen = castle >= CastleUnlocks::GetLevelForBuildingUnlock(tech.Building);
         for (size_t i = 0; i < tech.Prereq.size(); ++i) isOpen &= Level(tech.Prereq[i]) >= tech.PrereqLvl[i];
         if (isDone || !isOpen) continue;
