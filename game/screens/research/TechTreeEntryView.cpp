@@ -14,6 +14,7 @@
 #include "game/lib/NumberExt.h"
 #include "game/lib/Text.h"
 #include "game/rules/research/TechStateTools.h"
+#include "game/screens/research/TechTreeLayout.h"
 #include "game/widgets/Res.h"
 
 namespace game {
@@ -132,9 +133,22 @@ void TechTreeEntryView::Draw() {
     icon_->SetSprite(icon);
     icon_->SetGrey(isLocked_);
     icon_->Object().SetActive(!icon.empty());
+    ShowNeedsElsewhere(*tech);
     UpdateActiveBorder();
     progress_->Object().SetActive(entity && !entity->techStateInfo().Paid.IsEmpty());
     progress_->SetData(techId_);
+}
+
+/// No line leads to other pages.
+void TechTreeEntryView::ShowNeedsElsewhere(const TechtreeEntry& tech) {
+    std::string text;
+    for (const auto& [id, level] : TechTreeLayout::NeedsElsewhere(BalanceTools::Data().Techtree, tech)) {
+        if (TechStateTools::GetCurrentLevel(Contexts::sharedInstance(), id) >= level) continue;
+        const std::string icon = GetTechIcon(*TechStateTools::GetTech(id));
+        text += (text.empty() ? "" : " ") + ("<sprite name=" + icon + ">") + (level > 1 ? std::to_string(level) : "");
+    }
+    elsewhereMark_->SetActive(!text.empty());
+    elsewhere_->SetText(text);
 }
 
 void TechTreeEntryView::UpdateActiveBorder() {

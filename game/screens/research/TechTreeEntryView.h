@@ -34,14 +34,16 @@ private:
     State GetState() const;
     void TechInfoChanged(const GameMetaStateEntity& state);
     void Draw();
+    void ShowNeedsElsewhere(const TechtreeEntry& tech);
     void UpdateActiveBorder();
 
     engine::Ref<engine::Button> button_{this};
     engine::Ref<engine::Box> box_{this};
     engine::Ref<engine::Picture> icon_{this, "icon"};
     engine::Ref<engine::Label> title_{this, "title"}, cost_{this, "cost"};
-    engine::Ref<engine::Label> level_{this, "level/text"};
+    engine::Ref<engine::Label> level_{this, "level/text"}, elsewhere_{this, "elsewhere/text"};
     engine::Ref<engine::SceneObject> levelMark_{this, "level"}, newMark_{this, "new"}, glow_{this, "glow"};
+    engine::Ref<engine::SceneObject> elsewhereMark_{this, "elsewhere"};
     engine::Ref<ResearchProgressView> progress_{this, "progress"};
     std::string techId_;
     bool isLocked_ = false, dirty_ = false;

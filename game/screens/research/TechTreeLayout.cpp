@@ -1,6 +1,7 @@
 #include "game/screens/research/TechTreeLayout.h"
 
 #include <algorithm>
+#include <map>
 
 #include "game/content/Techtree.h"
 
@@ -33,13 +34,73 @@ void Add(Page& page, const std::string& techId, const TechtreeEntry& tech, int f
         if (place == page.places.end()) continue;
         row = std::max(row, place->row + 1);
         if (wanted < 0) wanted = place->column;
-        page.links.push_back({static_cast<int>(place - page.places.begin()), added});
+        page.links.push_back({static_cast<int>(place - page.places.begin()), added, {}});
     }
     page.places.push_back(FindPlace(page, techId, row, wanted));
     page.rows = std::max(page.rows, page.places.back().row + 1);
 }
 
+/// Draws the lines once everything has its place.
+class Drawer {
+public:
+    explicit Drawer(Page& page) : page_(page) {}
+
+    void Draw(Link& link) {
+        const Place &from = page_.places[static_cast<size_t>(link.from)],
+                    &to = page_.places[static_cast<size_t>(link.to)];
+        const float start = Middle(from.column), end = Middle(to.column);
+        const float way = ChooseWay(from, to);
+        link.line = {{start, from.row, false}};
+        if (way != start) Cross(link, start, way, from.row + 1);
+        if (way != end) Cross(link, way, end, to.row);
+        link.line.push_back({end, to.row, false});
+    }
+
+private:
+    static float Middle(int column) { return static_cast<float>(column) + 0.5f; }
+
+    /// Down the column of either end where nothing stands between them, else between two columns.
+    float ChooseWay(const Place& from, const Place& to) const {
+        for (const int column : {from.column, to.column}) {
+            bool isOpen = true;
+            for (int row = from.row + 1; row < to.row; ++row) isOpen &= IsFree(page_, row, column);
+            if (isOpen) return Middle(column);
+        }
+        const int beside =
+            to.column < from.column || to.column == TechTreeLayout::kColumns - 1 ? from.column : from.column + 1;
+        return static_cast<float>(std::max(beside, 1));
+    }
+
+    void Cross(Link& link, float from, float to, int row) {
+        const int lane = LaneOf(link.from, row);
+        link.line.push_back({from, row, true, lane});
+        link.line.push_back({to, row, true, lane});
+    }
+
+    /// Each technology has a lane of its own in a gap, as long as there are any.
+    int LaneOf(int source, int row) {
+        constexpr int kLanes[] = {0, 1, -1};
+        std::vector<int>& sources = gaps_[row];
+        auto place = std::ranges::find(sources, source);
+        if (place == sources.end()) place = sources.insert(place, source);
+        return kLanes[static_cast<size_t>(place - sources.begin()) % std::size(kLanes)];
+    }
+
+    Page& page_;
+    std::map<int, std::vector<int>> gaps_;  // by the row below
+};
+
 }  // namespace
+
+std::vector<TechTreeLayout::Need> TechTreeLayout::NeedsElsewhere(const Techtree& tree, const TechtreeEntry& tech) {
+    std::vector<Need> needs;
+    for (size_t i = 0; i < tech.Prereq.size(); ++i) {
+        const TechtreeEntry* needed = tree.Data.Find(tech.Prereq[i]);
+        if (needed && needed->Subtree != tech.Subtree)
+            needs.push_back({tech.Prereq[i], i < tech.PrereqLvl.size() ? tech.PrereqLvl[i] : 1});
+    }
+    return needs;
+}
 
 Page TechTreeLayout::Arrange(const Techtree& tree, TechSubTree subtree) {
     std::vector<const std::pair<std::string, TechtreeEntry>*> techs;
@@ -54,6 +115,8 @@ Page TechTreeLayout::Arrange(const Techtree& tree, TechSubTree subtree) {
         tier = tech->second.Tier;
         Add(page, tech->first, tech->second, firstRow);
     }
+    Drawer drawer(page);
+    for (Link& link : page.links) drawer.Draw(link);
     return page;
 }
 

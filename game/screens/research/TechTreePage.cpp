@@ -13,7 +13,7 @@ namespace game {
 namespace {
 
 constexpr float kRowHeight = 218, kEntryHeight = 180, kTop = 24;  // a mark stands over the edge of the first row
-constexpr float kLine = 8, kGap = 12;                             // from one entry to its neighbour
+constexpr float kLine = 6, kGap = 12;                             // from one entry to its neighbour
 
 float MiddleOf(int column) { return (static_cast<float>(column) + 0.5f) / TechTreeLayout::kColumns; }
 float TopOf(int row) { return kTop + static_cast<float>(row) * kRowHeight; }
@@ -35,8 +35,7 @@ void TechTreePage::Build() {
         for (int i = parent->ChildCount() - 1; i >= 0; --i) parent->Child(i)->Destroy();
     links_.clear();
     const TechTreeLayout::Page page = TechTreeLayout::Arrange(BalanceTools::Data().Techtree, subtree);
-    for (const TechTreeLayout::Link& link : page.links)
-        AddLine(page.places[static_cast<size_t>(link.from)], page.places[static_cast<size_t>(link.to)]);
+    for (const TechTreeLayout::Link& link : page.links) AddLine(link, page.places[static_cast<size_t>(link.to)].techId);
     for (const TechTreeLayout::Place& place : page.places) AddEntry(place);
     room_->SetPreferredHeight(TopOf(page.rows));
     ColorLines();
@@ -53,21 +52,25 @@ void TechTreePage::AddEntry(const TechTreeLayout::Place& place) {
     Listen(entry->Clicked(), [this, id = place.techId] { Chosen.Raise(id); });
 }
 
-void TechTreePage::AddLine(const TechTreeLayout::Place& from, const TechTreeLayout::Place& to) {
-    Line line{to.techId, {}};
-    const auto add = [&](float left, float right, float top, float bottom) {
+void TechTreePage::AddLine(const TechTreeLayout::Link& link, const std::string& to) {
+    constexpr float kLaneWidth = 11;
+    const auto heightOf = [](const TechTreeLayout::Bend& bend) {
+        return TopOf(bend.row) + (bend.isAbove
+                                      ? (kEntryHeight - kRowHeight) / 2 + static_cast<float>(bend.lane) * kLaneWidth
+                                      : kEntryHeight / 2);
+    };
+    Line line{to, {}};
+    for (size_t i = 1; i < link.line.size(); ++i) {
+        const TechTreeLayout::Bend &from = link.line[i - 1], &end = link.line[i];
+        const auto [left, right] =
+            std::minmax({from.column / TechTreeLayout::kColumns, end.column / TechTreeLayout::kColumns});
+        const auto [top, bottom] = std::minmax({heightOf(from), heightOf(end)});
         auto* box = engine::Template::Instantiate<engine::Box>("TechTreeLine", lines_);
         auto& rect = *box->Object().Get<engine::RectTransform>();
         rect.SetAnchors({left, 1}, {right, 1});
-        rect.SetOffsets({-kLine / 2, -bottom}, {kLine / 2, -top});
+        rect.SetOffsets({-kLine / 2, -bottom - kLine / 2}, {kLine / 2, -top + kLine / 2});
         line.pieces.emplace_back(box);
-    };
-    const float start = TopOf(from.row) + kEntryHeight / 2, end = TopOf(to.row) + kEntryHeight / 2;
-    const float across = TopOf(to.row) - (kRowHeight - kEntryHeight) / 2;
-    const float first = MiddleOf(from.column), last = MiddleOf(to.column);
-    add(first, first, start, across + kLine / 2);
-    if (first != last) add(std::min(first, last), std::max(first, last), across - kLine / 2, across + kLine / 2);
-    add(last, last, across - kLine / 2, end);
+    }
     links_.push_back(std::move(line));
 }
 

@@ -20,8 +20,7 @@ public:
     void OnEnabled() override { ColorLines(); }
 
 private:
-    /// From the middle of one row to that of a lower one: down, across above the lower row, and down again. Cards hide
-    /// what lies behind them.
+    /// From the middle of one row to that of a lower one. Its two ends hide what lies behind them.
     struct Line {
         std::string to;
         std::vector<engine::Handle<engine::Box>> pieces;
@@ -29,7 +28,7 @@ private:
 
     void Build();
     void AddEntry(const TechTreeLayout::Place& place);
-    void AddLine(const TechTreeLayout::Place& from, const TechTreeLayout::Place& to);
+    void AddLine(const TechTreeLayout::Link& link, const std::string& to);
     void ColorLines();
 
     engine::Ref<engine::SceneObject> lines_{this, "lines"}, entries_{this, "entries"};

@@ -1,3 +1,4 @@
+#include <cmath>
 #include <set>
 
 #include "game/rules/research/ResearchProgress.h"
@@ -23,9 +24,17 @@ TEST(ResearchViews, EachTechnologyStandsBelowWhatItNeeds) {
             EXPECT_TRUE(taken.emplace(row, column).second) << id;
             EXPECT_TRUE(row < page.rows && column < TechTreeLayout::kColumns) << id;
         }
-        for (const auto& [from, to] : page.links) {
-            EXPECT_LT(page.places[static_cast<size_t>(from)].row, page.places[static_cast<size_t>(to)].row)
-                << page.places[static_cast<size_t>(to)].techId;
+        for (const TechTreeLayout::Link& link : page.links) {
+            const TechTreeLayout::Place &from = page.places[static_cast<size_t>(link.from)],
+                                        &to = page.places[static_cast<size_t>(link.to)];
+            EXPECT_LT(from.row, to.row) << to.techId;
+            for (size_t i = 1; i < link.line.size(); ++i) {
+                const TechTreeLayout::Bend &begin = link.line[i - 1], &end = link.line[i];
+                if (begin.column != end.column || begin.column == std::floor(begin.column)) continue;
+                for (int row = begin.row + !begin.isAbove; row < end.row; ++row)
+                    EXPECT_FALSE(taken.contains({row, static_cast<int>(begin.column)}))
+                        << "the line from " << from.techId << " to " << to.techId << " runs behind another";
+            }
         }
         count += page.places.size();
     }
