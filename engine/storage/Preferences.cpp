@@ -1,5 +1,7 @@
 #include "engine/storage/Preferences.h"
 
+#include <algorithm>
+#include <array>
 #include <charconv>
 #include <optional>
 #include <zlib.h>
@@ -10,15 +12,15 @@
 namespace engine {
 namespace {
 
-// The file: a line with a checksum of the rest, then each entry as "KIND KEYLENGTH VALUELENGTH KEY=VALUE" and a line
-// end.
-constexpr std::string_view kTitle = "preferences 1 ";
-constexpr size_t kTitleLength = kTitle.size() + 8 + 1;
+// The file: a line with a checksum of the rest, then each entry as "CHECKSUM KIND KEYLENGTH VALUELENGTH KEY=VALUE" and
+// a line end. In files of the first version the entries have no checksums of their own.
+constexpr std::string_view kTitle = "preferences 2 ", kFirstTitle = "preferences 1 ";
+constexpr size_t kChecksumLength = 8, kTitleLength = kTitle.size() + kChecksumLength + 1;
 constexpr std::string_view kKinds = "ifs";  // in the order of Preferences::Value
 
 std::string Hexadecimal(uint32_t number) {
-    std::string text(8, '0');
-    for (size_t i = 8; i-- > 0; number >>= 4) text[i] = "0123456789abcdef"[number & 15];
+    std::string text(kChecksumLength, '0');
+    for (size_t i = kChecksumLength; i-- > 0; number >>= 4) text[i] = "0123456789abcdef"[number & 15];
     return text;
 }
 
@@ -56,23 +58,30 @@ std::string Written(const Preferences::Values& values) {
         if (const float* real = std::get_if<float>(&value)) AppendNumber(number, *real);
         const auto* text = std::get_if<std::string>(&value);
         const std::string& written = text ? *text : number;
+        const size_t begin = file.size(), summed = begin + kChecksumLength + 1;
+        file.append("........ ");
         (file += kKinds[value.index()]) += ' ';
         AppendNumber(file, key.size());
         file += ' ';
         AppendNumber(file, written.size());
-        file.append(" ").append(key).append("=").append(written).append("\n");
+        file.append(" ").append(key).append("=").append(written);
+        file.replace(begin, kChecksumLength, Checksum(std::string_view(file).substr(summed)));
+        file += '\n';
     }
     const std::string checksum = Checksum(std::string_view(file).substr(kTitleLength));
     file.replace(kTitle.size(), checksum.size(), checksum);
     return file;
 }
 
-/// None when anything in the file is not as it was written.
-std::optional<Preferences::Values> Parsed(std::string_view file) {
-    if (file.size() < kTitleLength || !file.starts_with(kTitle)) return {};
-    std::string_view rest = file.substr(kTitleLength);
-    if (file.substr(kTitle.size(), 8) != Checksum(rest)) return {};
+struct Contents {
+    Preferences::Values values;
+    bool isWhole = false;      // as it was written
+    bool lacksEntries = true;  // some could not be read
+};
 
+/// Cuts the first entry off and keeps it. Answers false for one that is damaged, and leaves it.
+bool TakeEntry(std::string_view& file, bool hasChecksum, Preferences::Values& values) {
+    std::string_view rest = file;
     // Cuts off so many bytes together with the character that must follow them.
     const auto take = [&rest](size_t count, char following) -> std::optional<std::string_view> {
         if (count >= rest.size() || rest[count] != following) return {};
@@ -85,26 +94,48 @@ std::optional<Preferences::Values> Parsed(std::string_view file) {
         return digits ? ToNumber<size_t>(*digits) : std::nullopt;
     };
 
-    Preferences::Values values;
-    while (!rest.empty()) {
-        const auto kind = take(1, ' ');
-        const auto keyLength = kind ? takeLength() : std::nullopt;
-        const auto valueLength = keyLength ? takeLength() : std::nullopt;
-        const auto key = valueLength ? take(*keyLength, '=') : std::nullopt;
-        const auto text = key ? take(*valueLength, '\n') : std::nullopt;
-        if (!text) return {};
-        Preferences::Value& value = values[std::string(*key)];
-        if (*kind == "s") {
-            value = std::string(*text);
-        } else if (const auto whole = ToNumber<int>(*text); *kind == "i" && whole) {
-            value = *whole;
-        } else if (const auto real = ToNumber<float>(*text); *kind == "f" && real) {
-            value = *real;
-        } else {
-            return {};
-        }
+    const auto checksum = hasChecksum ? take(kChecksumLength, ' ') : std::string_view();
+    const std::string_view summed = rest;
+    const auto kind = checksum ? take(1, ' ') : std::nullopt;
+    const auto keyLength = kind ? takeLength() : std::nullopt;
+    const auto valueLength = keyLength ? takeLength() : std::nullopt;
+    const auto key = valueLength ? take(*keyLength, '=') : std::nullopt;
+    const auto text = key ? take(*valueLength, '\n') : std::nullopt;
+    if (!text) return false;
+    if (hasChecksum && *checksum != Checksum(summed.substr(0, summed.size() - rest.size() - 1))) return false;
+
+    Preferences::Value value;
+    if (*kind == "s") {
+        value = std::string(*text);
+    } else if (const auto whole = ToNumber<int>(*text); *kind == "i" && whole) {
+        value = *whole;
+    } else if (const auto real = ToNumber<float>(*text); *kind == "f" && real) {
+        value = *real;
+    } else {
+        return false;
     }
-    return values;
+    values.insert_or_assign(std::string(*key), std::move(value));
+    file = rest;
+    return true;
+}
+
+/// Whatever happened to the file, the entries that are whole are read.
+Contents Parsed(std::string_view file) {
+    Contents contents;
+    if (file.size() < kTitleLength) return contents;
+    std::string_view rest = file.substr(kTitleLength);
+    const bool isSumRight = file.substr(kTitle.size(), kChecksumLength) == Checksum(rest);
+    const bool isFirstVersion = isSumRight && file.starts_with(kFirstTitle);
+    contents.isWhole = isFirstVersion || (isSumRight && file.starts_with(kTitle));
+    contents.lacksEntries = false;
+    while (!rest.empty()) {
+        if (TakeEntry(rest, true, contents.values)) continue;
+        if (isFirstVersion && TakeEntry(rest, false, contents.values)) continue;
+        contents.lacksEntries = true;
+        rest.remove_prefix(std::min(rest.find('\n'), rest.size() - 1) + 1);
+    }
+    contents.isWhole &= !contents.lacksEntries;
+    return contents;
 }
 
 std::filesystem::path Beside(std::filesystem::path file, const char* ending) { return file += ending; }
@@ -132,28 +163,30 @@ void Preferences::Open(std::filesystem::path file) {
     values_.clear();
     changed_ = false;
     const auto bytes = Files::Read(file_);
-    auto values = bytes ? Parsed(*bytes) : std::nullopt;
-    isFileWhole_ = values.has_value();
+    Contents contents = bytes ? Parsed(*bytes) : Contents();
+    isFileWhole_ = contents.isWhole;
+    wereDamaged_ = false;
     if (!isFileWhole_) {
         const auto old = Files::Read(Beside(file_, ".old"));
         if (!bytes && !old) return;
-        values = old ? Parsed(*old) : std::nullopt;
-        ReportDamage(bytes.has_value(), values.has_value());
-        changed_ = true;
+        // An entry that is damaged is as it was before.
+        if (old && contents.lacksEntries) contents.values.merge(Parsed(*old).values);
+        ReportDamage(bytes.has_value());
+        changed_ = wereDamaged_ = true;
     }
-    if (values) values_ = std::move(*values);
+    values_ = std::move(contents.values);
     if (changed_) Save();
 }
 
 /// Keeps the damaged file under another name too; it stays in its place until a whole one is put there.
-void Preferences::ReportDamage(bool isThere, bool isStateBeforeKnown) const {
+void Preferences::ReportDamage(bool isThere) const {
     std::error_code error;
     if (isThere) {
         std::filesystem::remove(Beside(file_, ".damaged"), error);
         std::filesystem::create_hard_link(file_, Beside(file_, ".damaged"), error);
     }
-    Log::Error("The preferences " + file_.string() + (isThere ? " are damaged; " : " are missing; ") +
-               (isStateBeforeKnown ? "the state saved before them is used" : "they start empty"));
+    Log::Error("The preferences " + file_.string() + (isThere ? " are damaged" : " are missing") +
+               "; what is whole of them and of the state before them is used");
 }
 
 int Preferences::GetInt(std::string_view key, int fallback) const {

@@ -20,10 +20,12 @@ public:
 
     explicit Preferences(Files::Readers readers = Files::Readers::All) : readers_(readers) {}
 
-    /// Reads the file; when there is none, and none from before, the preferences start empty. A missing or damaged one
-    /// is reported and replaced by the state that was saved before it, and the damaged one is kept as FILE.damaged.
-    /// Throws when a file is there and cannot be read.
+    /// Reads the file; when there is none, and none from before, the preferences start empty. Of a damaged one all
+    /// entries are taken that are whole, and those that are not from the state that was saved before it; the damaged
+    /// one is kept as FILE.damaged. Throws when a file is there and cannot be read.
     void Open(std::filesystem::path file);
+    /// Whether the file was missing or damaged when it was opened.
+    bool WereDamaged() const { return wereDamaged_; }
 
     int GetInt(std::string_view key, int fallback = 0) const;
     float GetFloat(std::string_view key, float fallback = 0) const;
@@ -43,12 +45,12 @@ public:
 
 private:
     void Set(std::string_view key, Value value);
-    void ReportDamage(bool isThere, bool isStateBeforeKnown) const;
+    void ReportDamage(bool isThere) const;
 
     Files::Readers readers_;
     std::filesystem::path file_;
     Values values_;
-    bool changed_ = false, isFileWhole_ = false;
+    bool changed_ = false, isFileWhole_ = false, wereDamaged_ = false;
 };
 
 }  // namespace engine

@@ -69,6 +69,30 @@ TEST_F(PreferencesTests, ADamagedFileFallsBackToTheStateBefore) {
     EXPECT_EQ(Opened().GetInt("state"), 1) << "a file that went is no first start";
 }
 
+TEST_F(PreferencesTests, OnlyTheDamagedEntryIsThrownBack) {
+    Preferences preferences = Opened();
+    for (const char* state : {"first", "second"}) {
+        for (const char* key : {"a", "b", "c\n"}) preferences.SetString(key, key + std::string(state));
+        preferences.Save();
+    }
+    const std::string whole = *Files::Read(file), before = *Files::Read(file.string() + ".old");
+    for (size_t i = 0; i < whole.size(); ++i) {
+        std::string damaged = whole;
+        damaged[i] ^= 3;
+        Files::Write(file, damaged);
+        Files::Write(file.string() + ".old", before);
+        const Preferences read = Opened();
+        int thrownBack = 0;
+        for (const char* key : {"a", "b", "c\n"}) {
+            if (read.GetString(key) == key + std::string("second")) continue;
+            EXPECT_EQ(read.GetString(key), key + std::string("first"));
+            ++thrownBack;
+        }
+        EXPECT_TRUE(read.WereDamaged() || thrownBack == 0);
+        EXPECT_LE(thrownBack, whole[i] == '\n' ? 2 : 1) << i;
+    }
+}
+
 TEST_F(PreferencesTests, AFileThatCannotBeReadIsNoFirstStart) {
     std::filesystem::create_directories(file);
     EXPECT_THROW(Opened(), std::system_error);
