@@ -33,12 +33,18 @@ std::string SceneObject::Path() const { return parent_ ? parent_->Path() + "/" +
 // Being active
 
 void SceneObject::SetActive(bool active) {
+    if (rests_ && active != activeSelf_) Rest(false);  // whoever watches hears of the change
     activeSelf_ = active;
     UpdateActive();
 }
 
+void SceneObject::Rest(bool rests) {
+    rests_ = rests;
+    UpdateActive();
+}
+
 void SceneObject::UpdateActive() {
-    const bool active = activeSelf_ && !destroyed_ && (!parent_ || parent_->active_);
+    const bool active = activeSelf_ && !rests_ && !destroyed_ && (!parent_ || parent_->active_);
     if (active == active_) return;
     ComponentWalk affected;
     SetActiveBelow(active, affected);
@@ -58,7 +64,7 @@ void SceneObject::SetActiveBelow(bool active, ComponentWalk& affected) {
     active_ = active;
     for (const auto& component : components_) affected.Add(*component);
     for (const auto& child : children_)
-        if (child->activeSelf_) child->SetActiveBelow(active, affected);
+        if (child->activeSelf_ && !child->rests_) child->SetActiveBelow(active, affected);
 }
 
 // The tree

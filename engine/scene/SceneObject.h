@@ -35,6 +35,9 @@ public:
     void SetActive(bool active);
     bool IsActiveSelf() const { return activeSelf_; }
     bool IsActive() const { return active_; }
+    /// What nobody sees may rest: it is not active, and its own switch stays as it is.
+    void Rest(bool rests);
+    bool IsResting() const { return rests_; }
 
     // The tree.
     SceneObject* Parent() const { return parent_; }
@@ -168,7 +171,7 @@ private:
     SceneObject* parent_ = nullptr;
     std::vector<std::unique_ptr<SceneObject>> children_;
     std::vector<std::unique_ptr<Component>> components_;
-    bool activeSelf_ = true, active_ = true, destroyed_ = false;
+    bool activeSelf_ = true, active_ = true, rests_ = false, destroyed_ = false;
     Vector3 localPosition_, localScale_{1, 1, 1};
     Quaternion localRotation_;
     mutable Matrix4 localToWorld_;

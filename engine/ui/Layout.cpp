@@ -24,7 +24,7 @@ float Along(Axis axis, Vector2 size) { return axis == Axis::Horizontal ? size.x 
 }  // namespace
 
 bool Arranger::Places(const RectTransform& child) const {
-    return (child.Object().IsActiveSelf() || child.keepsPlace_) && !(child.element_ && child.element_->IsIgnored());
+    return child.Object().IsActiveSelf() && !(child.element_ && child.element_->IsIgnored());
 }
 void Arranger::Enter(RectTransform& rect) {
     rect.arranger_ = this;
@@ -66,7 +66,7 @@ void Layout::OnGone(RectTransform& rect) {
         std::ranges::replace(current, &rect, nullptr);
     }
     RectTransform* parent = rect.Parent();
-    if (parent && parent->arranger_ && !rect.keepsPlace_) MarkDirty(*parent);
+    if (parent && parent->arranger_ && !rect.Object().IsResting()) MarkDirty(*parent);
 }
 
 void Layout::RebuildDirty() {
@@ -103,7 +103,7 @@ void Layout::Arrange(RectTransform& rect, Axis axis) {
 Extent Layout::Measure(RectTransform& rect, Axis axis) {
     const size_t index = Index(axis);
     // What is switched off while it keeps its place is as large as it was.
-    if (rect.keepsPlace_ && !rect.Object().IsActiveSelf()) return rect.extent_[index];
+    if (rect.Object().IsResting()) return rect.extent_[index];
     if (rect.measured_[index] && (axis == Axis::Horizontal || rect.measuredWidth_ == rect.Width())) {
         return rect.extent_[index];
     }

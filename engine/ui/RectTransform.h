@@ -71,10 +71,6 @@ public:
     /// Lower left, upper left, upper right, lower right. On a canvas over the screen these are pixels.
     std::array<Vector3, 4> WorldCorners() const;
 
-    /// Whether its group leaves its place to it while it is switched off.
-    bool KeepsPlace() const { return keepsPlace_; }
-    void SetKeepsPlace(bool keeps) { keepsPlace_ = keeps; }
-
     /// Of the parent object; none when that has no rectangle.
     RectTransform* Parent() const;
     /// The nearest canvas at or above this object.
@@ -122,7 +118,6 @@ private:
     std::array<bool, 2> measured_{}, arranged_{};
     float measuredWidth_ = -1;  // for which the height was measured
     bool queued_ = false;
-    bool keepsPlace_ = false;
 };
 
 }  // namespace engine

@@ -53,7 +53,7 @@ public:
         while (rows_.size() <= index) Make();
         shown_ = std::max(shown_, index + 1);
         SceneObject& object = rows_[index]->Object();
-        if (!object.IsActiveSelf() && !KeepsPlace(object)) object.SetActive(true);
+        if (!object.IsActiveSelf()) object.SetActive(true);
         return *rows_[index];
     }
 
@@ -82,20 +82,8 @@ private:
     }
     void SwitchOffFrom(size_t count) {
         if (rows_.empty()) pattern_->SetActive(false);
-        for (size_t i = count; i < shown_; ++i) {
-            rows_[i]->Object().SetActive(false);
-            KeepPlace(rows_[i]->Object(), false);
-        }
+        for (size_t i = count; i < shown_; ++i) rows_[i]->Object().SetActive(false);
         shown_ = count;
-    }
-
-    // A list may switch off what is outside of it; those rows are shown all the same.
-    static bool KeepsPlace(const SceneObject& object) {
-        const auto* rect = object.Get<RectTransform>();
-        return rect && rect->KeepsPlace();
-    }
-    static void KeepPlace(const SceneObject& object, bool keeps) {
-        if (auto* rect = object.Get<RectTransform>()) rect->SetKeepsPlace(keeps);
     }
 
     Handle<SceneObject> pattern_;

@@ -158,14 +158,12 @@ void ScrollView::SwitchRows() {
     SceneObject& content = content_->Object();
     for (int i = 0; i < content.ChildCount(); ++i) {
         auto* row = content.Child(i)->Get<RectTransform>();
-        if (!row || (!row->Object().IsActiveSelf() && !row->KeepsPlace())) continue;
+        if (!row || !row->Object().IsActiveSelf()) continue;
         const Rect rect = row->LocalRect();
         const Vector3 place = offset + row->Object().LocalPosition();
         const bool isSeen = place.x + rect.x < view.Right() && place.x + rect.Right() > view.x &&
                             place.y + rect.y < view.Top() && place.y + rect.Top() > view.y;
-        if (isSeen == row->Object().IsActiveSelf()) continue;
-        row->SetKeepsPlace(!isSeen);
-        row->Object().SetActive(isSeen);
+        if (isSeen == row->Object().IsResting()) row->Object().Rest(!isSeen);
     }
 }
 

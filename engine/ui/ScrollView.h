@@ -6,8 +6,8 @@
 namespace engine {
 
 /// Shows a part of the child called "content", which is dragged, thrown and moved with the wheel. The normalised
-/// position runs from 0 at the left and the bottom to 1 at the right and the top. It can be taken hold of anywhere, also
-/// where its content is empty.
+/// position runs from 0 at the left and the bottom to 1 at the right and the top. It can be taken hold of anywhere,
+/// also where its content is empty.
 class ScrollView final : public CanvasPart,
                          public Arranger,
                          public DragListener,
@@ -31,8 +31,7 @@ public:
     bool IsFree() const { return free_; }
     void SetFree(bool free) { free_ = free; }
     void SetInertia(bool inertia) { inertia_ = inertia; }
-    /// Switches off children of the content that are outside. They keep their places; whoever switches rows off himself
-    /// leaves this alone.
+    /// Lets children of the content rest that are outside. They keep their places.
     void SetSwitchesOff(bool switches) { switchesOff_ = switches; }
     /// Ends a throw.
     void Stop() { velocity_ = {}; }

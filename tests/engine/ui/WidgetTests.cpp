@@ -162,6 +162,12 @@ TEST_F(WidgetTest, AListScrollsByDraggingAndByItsPosition) {
     EXPECT_FALSE(first->IsActive());
     EXPECT_TRUE(last->IsActive());
     EXPECT_NEAR(view->VerticalPosition(), 0, 0.001);
+
+    first->SetActive(false);
+    view->SetVerticalPosition(1);
+    Play("wait 0.1");
+    EXPECT_FALSE(first->IsActive()) << "it was hidden while nobody saw it";
+    EXPECT_TRUE(test->Find("list/content/row1")->IsActive());
 }
 
 TEST_F(WidgetTest, ASliderFollowsTheFinger) {
