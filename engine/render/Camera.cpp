@@ -5,7 +5,6 @@
 
 #include "engine/device/Window.h"
 #include "engine/scene/SceneObject.h"
-#include "engine/ui/Registered.h"
 
 namespace engine {
 namespace {
@@ -73,7 +72,5 @@ Vector2 Camera::ExtentAtDistanceOne() const {
     const float height = 2 * std::tan(fieldOfView_ * std::numbers::pi_v<float> / 360);
     return {height * ScreenSize().x / ScreenSize().y, height};
 }
-
-const Registered<Camera> kCamera{"Camera", {{"fieldOfView", &Camera::SetFieldOfView}}};
 
 }  // namespace engine

@@ -44,6 +44,7 @@ struct State {
     bool sorted = true;
     int painted = 0;
     float detail = 1;  // of what is drawn into the atlas, in parts of the screen's pixels
+    size_t crowd = 0;  // the vertices that were seen when the detail fell last
 
     State() {
         atlas.SetSource({
@@ -104,6 +105,7 @@ void Interface::Update() {
     // A full atlas starts anew in the middle of painting; what was painted before is then painted again. When that does
     // not end, the atlas cannot hold all that is seen, and everything is drawn coarser until it can.
     int rounds = 0;
+    const float detailBefore = state.detail;
     for (int generation = -1; generation != state.atlas.Generation() && state.detail > kCoarsest;) {
         if (++rounds > 3) state.detail *= 0.7f;
         generation = state.atlas.Generation();
@@ -117,6 +119,14 @@ void Interface::Update() {
     state.world.batch.Clear();
     for (const Canvas* canvas : state.canvases)
         if (canvas->IsOwnLayer()) state.LayerOf(canvas->WhereIsIt()).batch.Add(canvas->batch_);
+
+    const size_t seen = state.screen.batch.Vertices().size() + state.world.batch.Vertices().size();
+    if (state.detail < detailBefore) {
+        state.crowd = seen;
+    } else if (seen < state.crowd * 4 / 5) {
+        state.detail = 1;  // the next frame finds out whether the atlas can hold it again
+        state.crowd = 0;
+    }
 }
 
 const PaintBatch& Interface::Batch(Canvas::Space space) { return Get().LayerOf(space).batch; }

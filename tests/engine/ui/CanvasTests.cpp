@@ -1,3 +1,4 @@
+#include "engine/paint/Atlas.h"
 #include "engine/render/Camera.h"
 #include "engine/ui/Animator.h"
 #include "engine/ui/Box.h"
@@ -109,6 +110,26 @@ Test: Area + CanvasGroup alpha=0.5 interactable=off
     group->SetAlpha(0);
     RunFrame();
     EXPECT_EQ(Interface::Batch(Canvas::Space::Screen).Vertices().size(), 0u);
+}
+
+/// Together they do not fit into the atlas.
+TEST_F(CanvasTest, PicturesAreSharpAgainOnceACrowdHasGone) {
+    std::string crowd = "Test: Area\n  one: Icon(crowd0, 400)\n  crowd: Area\n";
+    for (int i = 0; i < 60; ++i) {
+        const std::string name = "crowd" + std::to_string(i);
+        Interface::Atlas().AddPicture(name, {400, 400, std::vector<uint32_t>(400 * 400, ~0u)});
+        crowd += "    Icon(" + name + ", 400)\n";
+    }
+    const auto detail = [] {
+        const auto vertices = Interface::Batch(Canvas::Space::Screen).Vertices();
+        return std::abs(vertices[2].texture.x - vertices[0].texture.x);
+    };
+    SceneObject* test = Build(crowd);
+    EXPECT_LT(detail(), 390);
+    test->Find("crowd")->SetActive(false);
+    RunFrame();
+    RunFrame();
+    EXPECT_NEAR(detail(), 400, 2);
 }
 
 TEST_F(CanvasTest, ACanvasInTheWorldIsDrawnAndTouchedWhereItStands) {
