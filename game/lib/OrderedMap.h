@@ -5,7 +5,10 @@
 #include <initializer_list>
 #include <iterator>
 #include <stdexcept>
+#include <string>
+#include <string_view>
 #include <tuple>
+#include <type_traits>
 #include <utility>
 #include <vector>
 
@@ -203,6 +206,22 @@ private:
     size_t count_ = 0;
 };
 
+/// For errors.
+template <class K>
+std::string KeyText(const K& key) {
+    if constexpr (std::is_convertible_v<const K&, std::string_view>) {
+        return std::string(std::string_view(key));
+    } else if constexpr (std::is_arithmetic_v<K>) {
+        return std::to_string(key);
+    } else if constexpr (requires { ToString(key); }) {
+        return ToString(key);
+    } else if constexpr (requires { key.x + key.y; }) {
+        return std::to_string(key.x) + ", " + std::to_string(key.y);
+    } else {
+        return "?";
+    }
+}
+
 struct FirstOfPair {
     template <class K, class V>
     const K& operator()(const std::pair<K, V>& item) const {
@@ -235,7 +254,7 @@ public:
     }
     const V& at(const K& key) const {
         if (const V* value = Find(key)) return *value;
-        throw std::out_of_range("The map has no such key.");
+        throw std::out_of_range("The map has no such key: " + KeyText(key));
     }
     V& at(const K& key) { return const_cast<V&>(std::as_const(*this).at(key)); }
     V ValueOr(const K& key, V fallback) const {

@@ -1,4 +1,4 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <map>
 #include <random>
 #include <string>
@@ -42,7 +42,7 @@ TEST(OrderedMap, AgreesWithAPlainMapThroughGrowthAndErasure) {
     }
     EXPECT_EQ((std::map<std::string, int>(map.begin(), map.end())), plain);
     EXPECT_EQ(map.ValueOr("none", -1), -1);
-    EXPECT_THROW(map.at("none"), std::out_of_range);
+    EXPECT_THAT([&] { map.at("none"); }, testing::ThrowsMessage<std::out_of_range>("The map has no such key: none"));
 }
 
 TEST(OrderedMap, TakesPairsAndTuplesAsKeys) {
