@@ -35,7 +35,8 @@ int TimedBoosts::MaxAllowedBoostsExcludingAds(Contexts& contexts) {
 }
 
 const TimedBoostInfo* TimedBoosts::GetBoostInfoFromItem(const GameMetaStateEntity& item) {
-    return dynamic_cast<const TimedBoostInfo*>(BalanceTools::Data().ItemDefinitions.at(item.txProductId().Data).get());
+    const auto* product = BalanceTools::Data().ItemDefinitions.Find(item.txProductId().Data);
+    return product ? dynamic_cast<const TimedBoostInfo*>(product->get()) : nullptr;
 }
 
 }  // namespace game

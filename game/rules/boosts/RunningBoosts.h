@@ -17,7 +17,7 @@ float BoostCooldownTime(const GameEntity& boost);
 /// How many edicts can run or cool down at a time.
 int MaxAllowedBoostsExcludingAds(Contexts& contexts);
 
-/// None when the item is no booster.
+/// None when the item is no booster, or none any more.
 const TimedBoostInfo* GetBoostInfoFromItem(const GameMetaStateEntity& item);
 
 }  // namespace TimedBoosts
