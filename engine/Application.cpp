@@ -91,14 +91,15 @@ void EndWithoutDisplay() {
 
 void Open(const Options& options, const Application::Game& game) {
     Resources::SetFolder(FindAssets());
+    Preferences::Main().Open(Files::DataFolder() / "preferences");
     if (options.frames > 0) {
-        Clock::Main().DriveByHand(DateTimeOffset::FromUnixSeconds(1'800'000'000));
+        const auto lastSaved = game.lastSaved ? game.lastSaved() : std::nullopt;
+        Clock::Main().DriveByHand(lastSaved.value_or(DateTimeOffset::FromUnixSeconds(1'800'000'000)));
         Random::Main() = Random(options.seed.value_or(1));
     } else {
         Random::Main() = Random(options.seed ? *options.seed : std::random_device{}());
         if (!options.headless) Audio::Open();
     }
-    Preferences::Main().Open(Files::DataFolder() / "preferences");
     Preferences::Secrets().Open(Files::DataFolder() / "secrets");
     Window::Main().Open({.title = game.title,
                          .width = options.width,

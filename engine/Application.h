@@ -1,8 +1,11 @@
 #pragma once
 #include <functional>
+#include <optional>
 #include <span>
 #include <string>
 #include <string_view>
+
+#include "engine/time/DateTime.h"
 
 namespace engine {
 
@@ -19,6 +22,8 @@ struct Game {
     /// Opens the view of that name, or answers false as long as it cannot.
     std::function<bool(std::string_view view)> show = nullptr;
     std::span<const Option> options = {};
+    /// When the stored game was saved. A run with a fixed number of frames begins then.
+    std::function<std::optional<DateTimeOffset>()> lastSaved = nullptr;
 };
 
 /// Answers the exit code: 1 when an exception was logged, 2 when an option makes no sense.

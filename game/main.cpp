@@ -5,6 +5,7 @@
 #include "game/lib/EnumNames.h"
 #include "game/lib/Enums.h"
 #include "game/rules/devtools/Kingdom.h"
+#include "game/saves/SaveGameTools.h"
 #include "game/uplink/BackendChoice.h"
 #include "game/widgets/UiController.h"
 
@@ -59,5 +60,6 @@ int main(int argumentCount, char** arguments) {
                                         .start = Start,
                                         .show = Show,
                                         .options = kOptions,
+                                        .lastSaved = game::SaveGameTools::LastSaved,
                                     });
 }

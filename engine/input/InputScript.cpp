@@ -155,7 +155,7 @@ struct InputScript::Verb {
             throw std::runtime_error("cannot write " + order.text);
     }
     static void Sleep(const Order& order, Phase phase, float) {
-        if (phase == Phase::Begin) Clock::Main().Advance(order.numbers[0]);
+        if (phase == Phase::Begin) Clock::Main().Skip(order.numbers[0]);
     }
     static void Wait(const Order&, Phase, float) {}
 };

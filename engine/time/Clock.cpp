@@ -41,13 +41,19 @@ void Clock::Advance(double realSeconds) {
     frameBegan_ = SystemNanoseconds();
 }
 
+void Clock::Skip(double realSeconds) {
+    skipped_ += realSeconds;
+    Advance(realSeconds);
+}
+
 void Clock::DriveByHand(DateTimeOffset start) {
     drivenByHand_ = true;
     handStart_ = start - TimeSpan::FromSeconds(realTime_);
 }
 
 DateTimeOffset Clock::Now() const {
-    return drivenByHand_ ? handStart_ + TimeSpan::FromSeconds(realTime_) : SystemDate();
+    return drivenByHand_ ? handStart_ + TimeSpan::FromSeconds(realTime_)
+                         : SystemDate() + TimeSpan::FromSeconds(skipped_);
 }
 
 double Clock::SecondsSinceFrameBegan() const {

@@ -28,6 +28,8 @@ public:
 
     /// Begins a frame that lasts so many real seconds; the frame's delta is kept below the longest frame.
     void Advance(double realSeconds);
+    /// The same, and the date goes along also when the system tells it: time that nobody wants to wait for.
+    void Skip(double realSeconds);
 
     /// From now on only Advance moves the clock, the date too, which starts at the given moment.
     void DriveByHand(DateTimeOffset start);
@@ -39,6 +41,7 @@ public:
 
 private:
     double time_ = 0, realTime_ = 0;
+    double skipped_ = 0;  // real seconds by which the system's date is behind
     float delta_ = 0, unscaledDelta_ = 0, scale_ = 1;
     int64_t frame_ = 0;
     bool drivenByHand_ = false;

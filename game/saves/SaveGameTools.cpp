@@ -15,7 +15,7 @@ namespace {
 constexpr const char *kSave = "save2", *kSaveBefore = "save2_old", *kDamaged = "save2_damaged", *kBackup = "bak_save5",
                      *kBackupSaveId = "bak_save5_Sid", *kTransition = "0_3_transition_key", *kHardReset = "Hr",
                      *kOnlineSaves = "OnlineSaves", *kDeviceId = "SaveSystem.DeviceId",
-                     *kDeviceModel = "SaveSystem.DeviceModel";
+                     *kDeviceModel = "SaveSystem.DeviceModel", *kSavedAt = "SavedAt";
 
 int epoch = 0;
 double lastSaveTime = 0;
@@ -27,6 +27,17 @@ void SetOrDelete(const char* key, std::string save) {
         Stored().Delete(key);
     } else {
         Stored().SetString(key, std::move(save));
+    }
+}
+
+bool IsWhole(const std::string& save) {
+    try {
+        SaveText::Unpack(save);
+        return true;
+    } catch (const ClientTooOldForSaveGameException&) {
+        return true;
+    } catch (const std::exception&) {
+        return false;
     }
 }
 
@@ -47,6 +58,7 @@ bool SaveGameTools::SaveDirectToPrefs(std::string save) {
     const StoredSaves onDisk = GetStoredSaves();
     SetOrDelete(kSaveBefore, onDisk.newest);
     SetOrDelete(kSave, std::move(save));
+    Stored().SetInt(kSavedAt, static_cast<int>(engine::Clock::Main().Now().ToUnixSeconds() + 1));
     if (Stored().Save()) {
         lastSaveTime = engine::Clock::Main().RealTimeSinceStart();
         return true;
@@ -56,22 +68,39 @@ bool SaveGameTools::SaveDirectToPrefs(std::string save) {
     return false;
 }
 
+std::optional<engine::DateTimeOffset> SaveGameTools::LastSaved() {
+    const int seconds = HasSaveGame() ? Stored().GetInt(kSavedAt) : 0;
+    if (seconds <= 0) return {};
+    return engine::DateTimeOffset::FromUnixSeconds(seconds);
+}
+
 SaveGameTools::StoredSaves SaveGameTools::GetStoredSaves() {
     return {Stored().GetString(kSave), Stored().GetString(kSaveBefore)};
 }
 
 void SaveGameTools::PutAsideNewest() {
-    const std::string damaged = Stored().GetString(kSave), before = Stored().GetString(kSaveBefore);
-    if (Stored().GetString(kBackup) == damaged) Stored().SetString(kBackup, before);
-    Stored().SetString(kDamaged, damaged);
-    Stored().SetString(kSave, before);
+    Stored().SetString(kDamaged, Stored().GetString(kSave));
+    Stored().SetString(kSave, Stored().GetString(kSaveBefore));
     Stored().Save();
+}
+
+void SaveGameTools::ReplaceDamaged(bool withBackup) {
+    EndEpoch();
+    Stored().SetString(kDamaged, Stored().GetString(kSave));
+    SetOrDelete(kSave, withBackup ? Stored().GetString(kBackup) : "");
+    Stored().Delete(kSaveBefore);
+    Stored().Save();
+}
+
+bool SaveGameTools::HasOtherBackup() {
+    return Stored().Has(kBackup) && Stored().GetString(kBackup) != Stored().GetString(kSave);
 }
 
 void SaveGameTools::BackupSave() {
     for (const char* old : {"bak_save2", "bak_save3", "bak_save4"}) Stored().Delete(old);
     if (Stored().Has(kBackup) || !HasSaveGame()) return;
-    Stored().SetString(kBackup, Stored().GetString(kSave));
+    const StoredSaves stored = GetStoredSaves();
+    Stored().SetString(kBackup, stored.before.empty() || IsWhole(stored.newest) ? stored.newest : stored.before);
     Stored().SetString(kBackupSaveId, engine::Preferences::Secrets().GetString("SaveId"));
     Stored().Save();
 }

@@ -1,6 +1,8 @@
 #pragma once
+#include <optional>
 #include <string>
 
+#include "engine/time/DateTime.h"
 #include "game/saves/SaveText.h"
 
 namespace game {
@@ -17,6 +19,9 @@ std::string GetSaveGameRaw();
 /// The save before the newest one is kept. Answers whether the new one is safely on the disk; else all stays as it was.
 bool SaveDirectToPrefs(std::string save);
 
+/// None without a save, and for one that does not say so.
+std::optional<engine::DateTimeOffset> LastSaved();
+
 /// The newest and the save before it, as they are stored.
 struct StoredSaves {
     std::string newest, before;
@@ -25,8 +30,13 @@ StoredSaves GetStoredSaves();
 /// The newest one cannot be read: it is put aside, and the one before takes its place.
 void PutAsideNewest();
 
-/// Keeps the first save that this version of the game has found, for good.
+/// Neither can be read: both are put aside. The backup takes their place, or a new game does.
+void ReplaceDamaged(bool withBackup);
+
+/// Keeps the first save that this version of the game has found, for good. When that one is damaged, the one before.
 void BackupSave();
+/// Whether it is another one than the newest save.
+bool HasOtherBackup();
 
 /// Rises whenever the stored game ends for good. A save that was begun before does not bring it back.
 int Epoch();
