@@ -36,9 +36,10 @@ public:
                                 mapId == GameMetaStateContextsExt::GetHighestPlayedMapId(*contexts.gameMetaState);
         nextMap->SetActive(isFarthest);
         if (!isFarthest) return;
-        hint->SetText(
-            T("ResetScreen/After/NextMap", NumberExt::ToIdleNumShort(BalanceTools::CurrentMapEndPrestige(contexts)) +
-                                               std::string(Res::PrestigeToRichText())));
+        const double gate = BalanceTools::CurrentMapEndPrestige(contexts);
+        hint->SetText(prestige >= gate ? T("ResetScreen/After/NextMapIsOpen")
+                                       : T("ResetScreen/After/NextMap",
+                                           NumberExt::ToIdleNumShort(gate) + std::string(Res::PrestigeToRichText())));
     }
 
 private:

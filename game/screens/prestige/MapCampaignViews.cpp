@@ -25,18 +25,17 @@ namespace {
 
 constexpr int kPlayableMaps = 6, kLandToSwitch = 10;
 
-/// With what a reset would add.
-double PrestigeAfterReset(Contexts& contexts) {
-    ViewModelContext& models = *contexts.viewModel;
-    return PrestigeExtension::GetCurrentPrestige(*contexts.gameMetaState) +
-           (models.hasPrestigeGainedOnReset() ? models.prestigeGainedOnReset().Total : 0);
-}
-
 std::string Gate(const MapCampaign::Entry& entry) {
     return NumberExt::ToIdleNumShort(entry.PrestigeGate) + std::string(Res::PrestigeToRichText());
 }
 
 }  // namespace
+
+double PrestigeAfterReset(Contexts& contexts) {
+    ViewModelContext& models = *contexts.viewModel;
+    return PrestigeExtension::GetCurrentPrestige(*contexts.gameMetaState) +
+           (models.hasPrestigeGainedOnReset() ? models.prestigeGainedOnReset().Total : 0);
+}
 
 void MapCampaignEntryView::OnCreated() {
     if (select_) Listen(select_->Clicked(), [this] { Select(); });

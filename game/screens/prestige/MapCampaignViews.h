@@ -7,7 +7,13 @@
 
 namespace game {
 
-/// One map of the campaign: what the player has done there and, in the list, the button that chooses it for the next run.
+class Contexts;
+
+/// The player's, with what a reset would add now.
+double PrestigeAfterReset(Contexts& contexts);
+
+/// One map of the campaign: what the player has done there and, in the list, the button that chooses it for the next
+/// run.
 class MapCampaignEntryView final : public engine::View {
 public:
     void OnCreated() override;

@@ -24,6 +24,7 @@
 #include "game/screens/prestige/MapCampaignViews.h"
 #include "game/screens/prestige/PrestigeTierViews.h"
 #include "game/widgets/Res.h"
+#include "game/widgets/ScrollViewExt.h"
 #include "game/widgets/UiController.h"
 
 namespace game {
@@ -125,7 +126,9 @@ private:
         const Contexts& contexts = Contexts::sharedInstance();
         const bool isFree = contexts.appState->isDungeonMaster();
         if (!isFree && HasTooLittleLand(contexts.viewModel->prestigeGainedOnReset().LandCount)) {
-            engine::Tween::PunchScale(&land->Object(), {0.06f, 0.06f, 0}, 0.5f);
+            ScrollViewExt::CenterOnItem(*scroll, landAmount->Transform(), 0.25f);
+            for (engine::SceneObject* reason : {&land->Object(), &landAmount->Object()})
+                engine::Tween::PunchScale(reason, {0.06f, 0.06f, 0}, 0.5f);
             return;
         }
         ShowConfirmation(true);
@@ -161,8 +164,18 @@ private:
         chosen->SetData(mapId, isKnown ? &maps[static_cast<size_t>(mapId)] : nullptr);
     }
 
+    /// What a reset adds may have fallen since the map was chosen.
+    static bool IsChosenMapOpen() {
+        Contexts& contexts = Contexts::sharedInstance();
+        GameMetaStateContext& meta = *contexts.gameMetaState;
+        const MapCampaign::Entry* map =
+            meta.hasMapCampaignNext() ? BalanceTools::Data().GetMap(meta.mapCampaignNext().Data) : nullptr;
+        return !map || PrestigeAfterReset(contexts) >= map->PrestigeGate;
+    }
+
     /// The second press counts. From then on only closing the screen keeps the run.
     void ButtonClicked() {
+        if (!IsChosenMapOpen()) return AreYouSureCancelClicked();
         ++buttonClicks;
         UpdateButtonText();
         if (buttonClicks < 2) return;

@@ -15,6 +15,8 @@
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/GameMetaStateContext.h"
+#include "game/entities/ViewModelContext.h"
+#include "game/rules/devtools/Kingdom.h"
 #include "tests/game/Realm.h"
 
 namespace game {
@@ -50,7 +52,8 @@ public:
         for (const Segment& segment : curve->second)
             if (segment.start <= level) now = &segment;
         const bool isMilestone = kind != "Castle" && (level == 10 || level == 25 || level == 50);
-        return now ? now->base * std::pow(now->growth, level + 1 - curve->second.front().start) * (isMilestone ? 5.4 : 1)
+        return now ? now->base * std::pow(now->growth, level + 1 - curve->second.front().start) *
+                         (isMilestone ? 5.4 : 1)
                    : 0;
     }
     /// Tiles of a terrain that cost nothing.
@@ -95,8 +98,10 @@ struct Purchase {
 class Ledger {
 public:
     explicit Ledger(Contexts& contexts) : game_(*contexts.game) {
-        listening_[0] = game_.GetGroup(GameMatcher::Construction)
-                            ->OnEntityAdded.Subscribe([this](GameEntity& cell, auto&&...) { Enter(cell); });
+        listening_[0] =
+            game_.GetGroup(GameMatcher::Construction)->OnEntityAdded.Subscribe([this](GameEntity& cell, auto&&...) {
+                Enter(cell);
+            });
         listening_[1] = contexts.gameEvents->GetGroup(GameEventsMatcher::ResourceTransferEvent)
                             ->OnEntityAdded.Subscribe([this](GameEventsEntity& event, auto&&...) {
                                 const ResourceTransferEvent& way = event.resourceTransferEvent();
@@ -196,6 +201,17 @@ TEST_F(PlayedByTaps, InTheFirstHalfHourPricesAndRatesAreThoseOfTheTables) {
         const double rate = tables.Rate(kind, cell->level().Data);
         EXPECT_NEAR(cell->resourceProducer().AmountPerSecond.Sum(), rate, rate * 1e-5) << kind;
     }
+}
+
+TEST_F(PlayedByTaps, AResetAddsWhatItPromisedToThePrestige) {
+    Contexts& contexts = Contexts::sharedInstance();
+    Kingdom::Found(contexts, 40);
+    for (int i = 0; i < 120; ++i) engine::RunFrame(1.0 / 60);
+    const double before = contexts.gameMetaState->prestige().Value;
+    const double gain = contexts.viewModel->prestigeGainedOnReset().Total;
+    Play("tests/scripts/reset.txt");
+    EXPECT_GT(gain, 0);
+    EXPECT_GE(contexts.gameMetaState->prestige().Value, before + gain);
 }
 
 }  // namespace

@@ -1,5 +1,7 @@
 #include "game/entities/ViewModelContext.h"
 #include "game/rules/devtools/Kingdom.h"
+#include "game/screens/prestige/PrestigeTierViews.h"
+#include "game/widgets/ScrollViewExt.h"
 #include "game/widgets/UiViewBehaviour.h"
 #include "tests/engine/ui/InterfaceFixture.h"
 #include "tests/engine/ui/Misplaced.h"
@@ -44,9 +46,28 @@ TEST_F(ResetView, TheSecondPressDecides) {
     EXPECT_EQ(contexts->gameMetaState->mapCampaignNext().Data, 0) << "the map of this run";
 
     contexts->gameMetaState->ReplaceMapCampaignNext(1);
-    Play("wait 0.1\ntap reset\nwait 0.1\ntap reset\nwait 0.3\ntap cancel\nwait 0.1\ntap reset\nwait 0.1\ntap reset\nwait 2");
+    Play(
+        "wait 0.1\ntap reset\nwait 0.1\ntap reset\nwait 0.3\ntap cancel\nwait 0.1\ntap reset\nwait 0.1\ntap "
+        "reset\nwait 2");
     EXPECT_EQ(contexts->gameMetaState->mapCampaignNext().Data, 1);
     EXPECT_EQ(Resets(), 1);
+}
+
+TEST_F(ResetView, AMapThatHasClosedAgainIsNotTravelledTo) {
+    contexts->gameMetaState->ReplaceMapCampaignNext(5);
+    contexts->gameMetaState->ReplacePrestige(0);
+    Play("wait 0.1\ntap reset\nwait 0.1");
+    EXPECT_EQ(contexts->gameMetaState->mapCampaignNext().Data, 0);
+    EXPECT_FALSE(view->Find("areYouSure")->IsActive());
+}
+
+TEST_F(ResetView, TooLittleLandIsShownAsTheReason) {
+    contexts->viewModel->prestigeGainedOnReset().LandCount = 5;
+    Play("wait 0.3\ntap firstOk\nwait 0.5");
+    EXPECT_FALSE(view->Find("areYouSure")->IsActive());
+    EXPECT_TRUE(ScrollViewExt::IsChildFullyVisible(
+        *view->GetInChildren<engine::ScrollView>(),
+        *view->GetInChildren<PrestigeLandTierView>()->Object().Get<engine::RectTransform>()));
 }
 
 TEST_F(ResetView, TheQuestionFitsIntoAnyWindow) {
