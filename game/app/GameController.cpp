@@ -270,7 +270,8 @@ void GameController::HandleException(const std::string& text) {
     if (!hadAnException_) contexts_->appState->CreateEntity()->AddSaveSuppressed("Exception");
     hadAnException_ = true;
     const auto tellsOf = [&](std::string_view exception) { return text.find(exception) != std::string::npos; };
-    exceptionMessage_ = tellsOf("ClientTooOldForSaveGameException") ? T("Label/Error/ClientTooOldForSavegame")
+    const bool isTooOld = tellsOf("ClientTooOldForSaveGameException") || tellsOf("Can't load savegame.");
+    exceptionMessage_ = isTooOld ? T("Label/Error/ClientTooOldForSavegame")
                         : tellsOf("DamagedSaveException")
                             ? T("Label/Error/DamagedSave", engine::Files::DataFolder().string())
                             : T("Crash/Message");

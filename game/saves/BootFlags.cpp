@@ -1,5 +1,6 @@
 #include "game/saves/BootFlags.h"
 
+#include "engine/storage/Files.h"
 #include "engine/storage/Preferences.h"
 #include "engine/time/Clock.h"
 
@@ -8,6 +9,7 @@ namespace {
 constexpr const char* kSaving = "GC.Saving";
 constexpr const char* kLoading = "GC.Loading";
 engine::Preferences& Stored() { return engine::Preferences::Main(); }
+std::filesystem::path FailureMark() { return engine::Files::DataFolder() / "unsaved"; }
 }  // namespace
 
 void BootFlags::SetSaving() {
@@ -15,8 +17,14 @@ void BootFlags::SetSaving() {
     Stored().Save();
     Stored().Delete(kSaving);
 }
-bool BootFlags::DidFinishSavingLastTime() { return Stored().GetInt(kSaving) == 0; }
-void BootFlags::ClearUnfinishedSaveFlag() { Stored().Delete(kSaving); }
+void BootFlags::SetSaveFailed() { engine::Files::Write(FailureMark(), ""); }
+bool BootFlags::DidFinishSavingLastTime() {
+    return Stored().GetInt(kSaving) == 0 && !std::filesystem::exists(FailureMark());
+}
+void BootFlags::ClearUnfinishedSaveFlag() {
+    Stored().Delete(kSaving);
+    engine::Files::Delete(FailureMark());
+}
 
 void BootFlags::SetLoadFlag() {
     Stored().SetInt(kLoading, static_cast<int>(engine::Clock::Main().Now().ToUnixSeconds()));

@@ -9,6 +9,8 @@ namespace BootFlags {
 
 /// The mark outlasts a crash in the save that follows, not the save itself: whatever the save writes takes it away.
 void SetSaving();
+/// This mark gets onto a full disk too.
+void SetSaveFailed();
 bool DidFinishSavingLastTime();
 void ClearUnfinishedSaveFlag();
 

@@ -45,6 +45,15 @@ void DestroyAll(GameEventsContext& events, const Matcher<GameEventsEntity>& kind
     for (GameEventsEntity* event : events.GetGroup(kind)->GetEntities()) events.DestroyEntity(event);
 }
 
+/// More than one technology at a time cannot be researched, and nothing that asks for it would work.
+void KeepFirstResearch(GameMetaStateContext& meta) {
+    const auto active = meta.GetGroup(GameMetaStateMatcher::TechResearchActive)->GetEntities();
+    bool isFirst = true;
+    for (GameMetaStateEntity* research : active) {
+        if (!std::exchange(isFirst, false)) research->isTechResearchActive(false);
+    }
+}
+
 void LoadGameStateToContext(GameContext& game, const SaveGame& save) {
     game.ResetCreationIndex();
     for (const SavedEntity& entity : save.Data) {
@@ -70,14 +79,18 @@ void ActivateContent(Contexts& contexts) {
     }
 }
 
-/// A building keeps none of what it does not make.
+/// A building keeps none of what it neither makes nor uses up.
 void ClearForeignStocks(GameContext& game) {
     const auto makers = game.GetGroup(GameMatcher::AllOf(GameMatcher::ResourceProducer, GameMatcher::ResourceTable));
     for (GameEntity* maker : makers->GetEntities()) {
+        const auto isForeign = [maker](ResourceType type) {
+            return maker->resourceProducer().AmountPerSecond[type] == 0 &&
+                   !(maker->hasResourceConverter() && maker->resourceConverter().ConsumptionPerSecond[type] > 0);
+        };
         ResourceList& stock = maker->resourceTable().Amount;
         const ResourceList held = stock.Copy();
         for (const auto& [type, amount] : held) {
-            if (amount > 0 && maker->resourceProducer().AmountPerSecond[type] == 0) stock.SetResource(type, 0);
+            if (amount > 0 && isForeign(type)) stock.SetResource(type, 0);
         }
     }
 }
@@ -116,8 +129,7 @@ bool GameLoadSystem::WillLoadAnySaveGame() { return SaveGameTools::HasSaveGame()
 void GameLoadSystem::Initialize() {
     GameEventsContext& events = *contexts_.gameEvents;
     Group<GameEventsEntity>* const requests = events.GetGroup(GameEventsMatcher::LoadCustomGameEvent);
-    requests_ = requests->OnEntityAdded.Subscribe(
-        [this](GameEventsEntity& event, auto&&...) { Replace(event.loadCustomGameEvent()); });
+    requests_ = requests->OnEntityAdded.Subscribe([this](GameEventsEntity& event, auto&&...) { Answer(event); });
 
     const bool isReset = events.GetGroup(GameEventsMatcher::ResetGameEvent)->count() > 0;
     if (isReset && requests->count() > 0) throw std::runtime_error("Reset and loadgame at same time");
@@ -162,9 +174,29 @@ void GameLoadSystem::LoadRequested(const LoadCustomGameEvent& event) {
     TransactionTools::ApplyCheckpoint(*contexts_.gameMetaState, *event.ReapplyCheckpoint);
 }
 
-/// Runs while the event is being added, and the simulation that it begins anew listens to the next ones.
-void GameLoadSystem::Replace(const LoadCustomGameEvent& event) {
-    next_ = SaveText::Unpack(event.SaveData);
+/// Runs while the event is being added. It goes once it has done its work: a reset may follow at once.
+void GameLoadSystem::Answer(GameEventsEntity& event) {
+    const EntityRef<GameEventsEntity> request = &event;
+    if (Accept(event.loadCustomGameEvent())) Replace();
+    if (request) contexts_.gameEvents->DestroyEntity(request.Get());
+}
+
+/// Only a save of a later version stops the game, since the player must update it.
+bool GameLoadSystem::Accept(const LoadCustomGameEvent& event) {
+    try {
+        next_ = SaveText::Unpack(event.SaveData);
+        return true;
+    } catch (const ClientTooOldForSaveGameException&) {
+        throw;
+    } catch (const std::exception& error) {
+        Logger::Error(std::string("The running game goes on, since the other one cannot be read: ") + error.what());
+        Notices::Tell(T("Notification/SaveRefused"), "warning");
+        return false;
+    }
+}
+
+/// The simulation that begins anew finds the event, and listens to the next ones.
+void GameLoadSystem::Replace() {
     const SettingUp settingUp(*contexts_.appState);
     DestroyGame();
     simulation_.TearDown();
@@ -205,6 +237,7 @@ void GameLoadSystem::LoadMetaStateToContext(GameMetaStateContext& meta, const Sa
     meta.ResetCreationIndex();
     for (const SavedEntity& entity : save.GameMetaState) entity.CreateIn(meta);
     TransactionTools::RepairLog(meta);
+    KeepFirstResearch(meta);
     EnsureContentVersion(meta);
 }
 

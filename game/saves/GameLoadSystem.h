@@ -9,6 +9,7 @@ namespace game {
 
 class Contexts;
 class FreezableFeature;
+class GameEventsEntity;
 class GameMetaStateContext;
 struct LoadCustomGameEvent;
 struct SystemPlace;
@@ -34,7 +35,9 @@ public:
     static void EnsureRuntimeSaveId(Contexts& contexts);
 
 private:
-    void Replace(const LoadCustomGameEvent& event);
+    void Answer(GameEventsEntity& event);
+    bool Accept(const LoadCustomGameEvent& event);
+    void Replace();
     void DestroyGame();
     void LoadStored();
     void LoadRequested(const LoadCustomGameEvent& event);

@@ -4,6 +4,7 @@
 #include <atomic>
 
 #include "engine/base/Thread.h"
+#include "engine/scene/Scenes.h"
 #include "engine/storage/Preferences.h"
 #include "engine/time/Clock.h"
 #include "game/content/TxProductIdExt.h"
@@ -23,6 +24,7 @@
 #include "game/rules/frame/System.h"
 #include "game/rules/prestige/GameReset.h"
 #include "game/rules/stash/TransactionTools.h"
+#include "game/saves/BootFlags.h"
 #include "game/saves/SaveGame.h"
 #include "game/saves/SaveGameTools.h"
 
@@ -65,7 +67,12 @@ bool IsForbidden(Contexts& contexts) {
 }
 
 bool Fail(const std::string& problem) {
-    Logger::Error("The game could not be saved: " + problem);
+    const std::string text = "The game could not be saved: " + problem;
+    if (engine::Scenes::IsQuitting()) {
+        BootFlags::SetSaveFailed();
+        throw std::runtime_error(text);  // nobody would see a notice: the terminal and the exit code tell
+    }
+    Logger::Error(text);
     Notices::Tell(T("Notification/NotSaved"), "warning");
     SaveFailed().Raise();
     return false;
@@ -88,8 +95,8 @@ bool Store(const Job& job, const std::string& save) {
         Logger::Debug(Format("Save {0} skipped, newer save {1} is present", job.number, newestSaved));
         return false;
     }
-    newestSaved = job.number;
     if (!SaveGameTools::SaveDirectToPrefs(save)) return Fail("the device does not take it");
+    newestSaved = job.number;
     Logger::Debug(Format("Save written: {0}", job.number));
     if (job.run == runs) Announce(job, save);
     return true;

@@ -9,7 +9,7 @@ ReadSave ReadStoredSave(const SaveGameTools::StoredSaves& stored) {
     try {
         return {SaveText::Unpack(stored.newest), {}};
     } catch (const ClientTooOldForSaveGameException&) {
-        throw;  // there is nothing wrong with it
+        throw std::runtime_error("Can't load savegame.");  // there is nothing wrong with it
     } catch (const std::exception& error) {
         try {
             if (!stored.before.empty()) return {SaveText::Unpack(stored.before), error.what()};
@@ -22,13 +22,18 @@ ReadSave ReadStoredSave(const SaveGameTools::StoredSaves& stored) {
 
 void SavePreloader::Start() {
     if (!SaveGameTools::HasSaveGame()) return;
-    reading_ = engine::Workers::Start("save", [stored = SaveGameTools::GetStoredSaves()](const std::stop_token&) {
-        return ReadStoredSave(stored);
-    });
+    reading_ = engine::Workers::Start(
+        "save", [stored = SaveGameTools::GetStoredSaves()](const std::stop_token&) { return ReadStoredSave(stored); });
 }
 
 ReadSave SavePreloader::Take() {
-    return reading_.valid() ? reading_.get() : ReadStoredSave(SaveGameTools::GetStoredSaves());
+    isAllDamaged_ = false;
+    try {
+        return reading_.valid() ? reading_.get() : ReadStoredSave(SaveGameTools::GetStoredSaves());
+    } catch (const DamagedSaveException&) {
+        isAllDamaged_ = true;
+        throw;
+    }
 }
 
 }  // namespace game

@@ -21,9 +21,12 @@ public:
     void Start();
     /// Waits for the end. What was read is given away; without any it is read now.
     ReadSave Take();
+    /// Whether the last Take found saves, and none that is whole.
+    bool IsAllDamaged() const { return isAllDamaged_; }
 
 private:
     std::future<ReadSave> reading_;
+    bool isAllDamaged_ = false;
 };
 
 }  // namespace game

@@ -46,6 +46,8 @@ public:
     engine::DateTimeOffset GetCurrentTimeClamped() const;
     engine::DateTimeOffset GetTimeClamp() const;
     bool IsCurrentTimeClamped() const;
+    /// Whether the device shows a time for which everything has been credited already.
+    bool IsClockBehind() const { return now_() < lastRewardTimeStamp_; }
 
     /// The seconds owed, which are credited from now on. They are below 0 when the game has played beyond the trusted
     /// time. `limited` says that a missing time of the backend has cut them short.

@@ -4,6 +4,7 @@
 #include "engine/base/Random.h"
 #include "engine/scene/Scenes.h"
 #include "engine/storage/Files.h"
+#include "engine/storage/Preferences.h"
 #include "engine/time/Clock.h"
 #include "engine/ui/Registered.h"
 #include "game/content/GameData.h"
@@ -34,6 +35,7 @@ void OpenCloudLink() {
 
 const LoadMainScene::Job LoadMainScene::kJobs[] = {
     {.name = "unfinished save warning", .run = &LoadMainScene::TellOfUnfinishedSave},
+    {.name = "damaged preferences", .run = &LoadMainScene::TellOfDamage},
     {.name = "save preload", .act = GameLoadSystem::PreloadMainSaveGame},
     {.name = "balance preload", .act = GameData::StartPreloadingBalanceData},
     {.name = "save backup", .act = SaveGameTools::BackupSave},
@@ -100,10 +102,23 @@ engine::Routine LoadMainScene::RunJobs() {
 engine::Routine LoadMainScene::TellOfUnfinishedSave() {
     co_await engine::NextFrame();
     if (BootFlags::DidFinishSavingLastTime()) co_return;
-    explanation->SetText(T("Label/UnfinishedSave"));
+    const engine::RoutineId telling = StartRoutine(Explain(T("Label/UnfinishedSave")));
+    co_await engine::Finished(telling);
+    BootFlags::ClearUnfinishedSaveFlag();
+}
+
+engine::Routine LoadMainScene::TellOfDamage() {
+    if (!engine::Preferences::Main().WereDamaged()) co_return;
+    const engine::RoutineId telling =
+        StartRoutine(Explain(T("Label/DamagedPreferences", engine::Files::DataFolder().string())));
+    co_await engine::Finished(telling);
+}
+
+/// Ends once the player has understood.
+engine::Routine LoadMainScene::Explain(std::string what) {
+    explanation->SetText(what);
     didntSaveWarning->SetActive(true);
     co_await engine::Until([this] { return !didntSaveWarning->IsActive(); });
-    BootFlags::ClearUnfinishedSaveFlag();
 }
 
 /// A start or a time away that never came to its end is told before the same can happen again. The backend inside the

@@ -40,6 +40,8 @@ private:
     engine::Routine ReportLastRun();
     /// Until the report has arrived, a minute at most.
     engine::Routine SendReport(std::shared_ptr<ErrorSaveRequestData> report);
+    engine::Routine TellOfDamage();
+    engine::Routine Explain(std::string what);
     engine::Routine LoadGame();
 
     engine::Ref<engine::ScrollBar> progress{this, "progress"};

@@ -124,7 +124,9 @@ private:
     }
 
     void ShowTime(float seconds) {
-        const engine::TimeSpan away = engine::TimeSpan::FromSeconds(std::abs(seconds));
+        // Whoever is ahead of the time waits a day at most.
+        const double longest = seconds < 0 ? 24 * 3600 : std::numeric_limits<float>::max();
+        const engine::TimeSpan away = engine::TimeSpan::FromSeconds(std::min<double>(std::abs(seconds), longest));
         const std::string sign = seconds < 0 ? "-" : "";
         timeText->SetText(T("WelcomeBack/Message", "<size=+2><color=good>" + sign +
                                                        TimeSpanExtension::ToNiceTimeString(away) + "</color></size>"));
@@ -133,8 +135,10 @@ private:
             negativeTimeText->SetText(T("WelcomeBack/NegativeTime", TimeSpanExtension::ToNiceShortTimeString(away)));
         AppStateContext& appState = *Contexts::sharedInstance().appState;
         if (appState.hasNtpTimeHandler()) {
-            const engine::DateTimeOffset limit = appState.ntpTimeHandler().TimeCalculator->GetTimeClamp();
-            timeLimitedText->SetText(T("WelcomeBack/IdleRewardCapped", LimitText(limit)));
+            const IdleTimeCalculator& time = *appState.ntpTimeHandler().TimeCalculator;
+            timeLimitedText->SetText(time.IsClockBehind()
+                                         ? T("WelcomeBack/ClockBehind")
+                                         : T("WelcomeBack/IdleRewardCapped", LimitText(time.GetTimeClamp())));
         }
     }
 

@@ -1,4 +1,5 @@
 #include "engine/base/Random.h"
+#include "engine/scene/Scenes.h"
 #include "engine/storage/Encoding.h"
 #include "game/entities/ResourceCollectorsContext.h"
 #include "game/lib/CompressionUtil.h"
@@ -9,6 +10,7 @@
 #include "game/rules/stash/DailyReward.h"
 #include "game/rules/stash/Purchases.h"
 #include "game/rules/stash/TransactionTools.h"
+#include "game/saves/BootFlags.h"
 #include "tests/game/saves/StoredGame.h"
 
 namespace game {
@@ -61,6 +63,11 @@ void AddAllSorts(Contexts& contexts) {
         cart->AddResourceTable({{ResourceType::Planks, 1.0 / 3}});
         cart->AddFsmData(FsmData_FsmState::GotoTarget, FsmData_FsmType::ResourceCollector);
     }
+    GameEntity& bakery = *GridEntityExt::GetGridEntity(game, {1, 0});
+    bakery.ReplaceBuilding(BuildingType::Bakery);
+    bakery.ReplaceResourceProducer({{ResourceType::Bread, 2}}, 15);
+    bakery.ReplaceResourceConverter({{ResourceType::Grains, 6}}, {});
+    bakery.ReplaceResourceTable({{ResourceType::Grains, 11.5}, {ResourceType::Bread, 1}});
     GameEntity* boost = game.CreateEntity();
     boost->AddBoostId("AdProductionBoost1");
     boost->isGlobalBoost(true);
@@ -113,7 +120,7 @@ TEST_F(Saves, ADamagedOneIsPutAsideForTheOneBefore) {
     {
         StoredGame game;
         EXPECT_EQ(game.contexts.gameMetaState->prestige().Value, 1);
-        EXPECT_EQ(Stored("bak_save5"), Stored("save2")) << "it is kept for good";
+        EXPECT_EQ(Stored("bak_save5"), Stored("save2")) << "the first whole one is kept for good";
         EXPECT_EQ(Stored("save2_damaged"), damaged);
         game.contexts.gameMetaState->ReplacePrestige(3);
         game.Save();
@@ -124,6 +131,14 @@ TEST_F(Saves, ADamagedOneIsPutAsideForTheOneBefore) {
     Store("save2_old", "{}");
     EXPECT_THROW(StoredGame(), std::runtime_error);
     EXPECT_EQ(Stored("save2"), "{}") << "nothing takes its place unasked";
+    SaveGameTools::ReplaceDamaged(true);
+    EXPECT_EQ(StoredGame().contexts.gameMetaState->prestige().Value, 1) << "of the backup";
+    SaveGameTools::ReplaceDamaged(false);
+    EXPECT_FALSE(SaveGameTools::HasSaveGame());
+    EXPECT_TRUE(SaveGameTools::HasOtherBackup());
+
+    Store("save2", R"({"APV":348,"Data":[[]]})");
+    EXPECT_THAT([] { StoredGame(); }, testing::ThrowsMessage<std::runtime_error>("Can't load savegame."));
 }
 
 TEST_F(Saves, TheChecksumTellsWhetherTheyWereChanged) {
@@ -187,13 +202,16 @@ TEST_F(Saves, AnotherGameTakesThePlaceOfTheRunningOneOnlyWhole) {
     const auto load = [&](const std::string& text) {
         game.contexts.gameEvents->CreateEntity()->AddLoadCustomGameEvent(text, "v1", engine::Clock::Main().Now(), {});
     };
-    EXPECT_THROW(load("{}"), std::runtime_error);
+    Group<GameEventsEntity>* const requests =
+        game.contexts.gameEvents->GetGroup(GameEventsMatcher::LoadCustomGameEvent);
+    load("{}");
     EXPECT_EQ(game.contexts.gameMetaState->prestige().Value, 8) << "the running game stays";
-    for (GameEventsEntity* event : game.contexts.gameEvents->GetEntities()) {
-        game.contexts.gameEvents->DestroyEntity(event);
-    }
+    EXPECT_EQ(requests->count(), 0);
+    EXPECT_THROW(load(R"({"APV":348,"Data":[[]]})"), ClientTooOldForSaveGameException);
+    game.contexts.gameEvents->DestroyEntity(requests->GetSingleEntity());
 
     load(save);
+    EXPECT_EQ(requests->count(), 0) << "a reset may follow at once";
     EXPECT_EQ(game.contexts.gameMetaState->prestige().Value, 7);
     EXPECT_EQ(game.Cells(), cells);
     EXPECT_EQ(game.contexts.gameMetaState->saveGameInfo().VersionId, "v1");
@@ -273,6 +291,13 @@ TEST_F(Saves, WhatCannotBeWrittenIsTold) {
     std::filesystem::remove_all(file.parent_path());
     std::ofstream(file.parent_path()) << "no folder";
     EXPECT_FALSE(game.Save());
+    EXPECT_TRUE(BootFlags::DidFinishSavingLastTime());
+    engine::Scenes::TellQuit();
+    EXPECT_THROW(game.Save(), std::runtime_error) << "which ends in the exit code";
+    EXPECT_FALSE(BootFlags::DidFinishSavingLastTime());
+    BootFlags::ClearUnfinishedSaveFlag();
+    EXPECT_TRUE(BootFlags::DidFinishSavingLastTime());
+    engine::Scenes::UnloadAll();
     std::filesystem::remove(file.parent_path());
     EXPECT_TRUE(game.Save()) << "as soon as the device takes it again";
 }
