@@ -17,6 +17,7 @@
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/rules/devtools/Kingdom.h"
+#include "game/widgets/UiController.h"
 #include "tests/game/Realm.h"
 
 namespace game {
@@ -209,6 +210,7 @@ TEST_F(PlayedByTaps, AResetAddsWhatItPromisedToThePrestige) {
     for (int i = 0; i < 120; ++i) engine::RunFrame(1.0 / 60);
     const double before = contexts.gameMetaState->prestige().Value;
     const double gain = contexts.viewModel->prestigeGainedOnReset().Total;
+    engine::InputScript::SetShow([](std::string_view view) { return UiController::Instance()->ShowByName(view); });
     Play("tests/scripts/reset.txt");
     EXPECT_GT(gain, 0);
     EXPECT_GE(contexts.gameMetaState->prestige().Value, before + gain);

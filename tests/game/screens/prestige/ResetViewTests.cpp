@@ -33,6 +33,11 @@ protected:
         realm.reset();
         EXPECT_THAT(errors, testing::IsEmpty());
     }
+    /// Whether the player is to confirm the reset.
+    bool IsAsked() const {
+        const engine::SceneObject* question = engine::Scenes::Find("areYouSure");
+        return question && question->IsActive();
+    }
     int Resets() const { return contexts->gameEvents->GetGroup(GameEventsMatcher::ResetGameEvent)->count(); }
 
     std::unique_ptr<Realm> realm;
@@ -58,13 +63,13 @@ TEST_F(ResetView, AMapThatHasClosedAgainIsNotTravelledTo) {
     contexts->gameMetaState->ReplacePrestige(0);
     Play("wait 0.1\ntap reset\nwait 0.1");
     EXPECT_EQ(contexts->gameMetaState->mapCampaignNext().Data, 0);
-    EXPECT_FALSE(view->Find("areYouSure")->IsActive());
+    EXPECT_FALSE(IsAsked());
 }
 
 TEST_F(ResetView, TooLittleLandIsShownAsTheReason) {
     contexts->viewModel->prestigeGainedOnReset().LandCount = 5;
     Play("wait 0.3\ntap firstOk\nwait 0.5");
-    EXPECT_FALSE(view->Find("areYouSure")->IsActive());
+    EXPECT_FALSE(IsAsked());
     EXPECT_TRUE(ScrollViewExt::IsChildFullyVisible(
         *view->GetInChildren<engine::ScrollView>(),
         *view->GetInChildren<PrestigeLandTierView>()->Object().Get<engine::RectTransform>()));
