@@ -31,6 +31,10 @@ using State = IsBuildCommandExecutable_State;
 
 bool Has(State mask, State flags) { return (mask & flags) != State{}; }
 
+void PostBuildCommand(Contexts& contexts, const GameEntity& cell, BuildingType type) {
+    contexts.input->CreateEntity()->AddBuildInputCommand(GridEntityExt::GetCellPosition(cell), type, 1, false, 0);
+}
+
 bool IsNotYetSeen(BuildingType type) {
     GameMetaStateContext& meta = *Contexts::sharedInstance().gameMetaState;
     return meta.hasContentNotYetSeenState() && meta.contentNotYetSeenState().BuildingState.ValueOr(type, false);
@@ -61,7 +65,7 @@ bool CanOffer(Contexts& contexts, const GameEntity* cell, BuildingType type) {
 bool OrderBuilding(Contexts& contexts, BuildingType type) {
     const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts);
     if (!CanOffer(contexts, cell, type) || !BuildCommand::CanBuild(contexts, *cell, type, true)) return false;
-    contexts.input->CreateEntity()->AddBuildInputCommand(GridEntityExt::GetCellPosition(*cell), type, 1, false, 0);
+    PostBuildCommand(contexts, *cell, type);
     return true;
 }
 
@@ -77,8 +81,13 @@ void GlobalBuildListElement::OnClick(const engine::PointerEvent& event) {
     const bool isSecond = now - std::exchange(lastClick_, now) <= kDoubleTapTime;
     if (!isSecond) return;
     lastClick_ = -1;
-    UiController* ui = UiController::Instance();
-    if (OrderBuilding(Contexts::sharedInstance(), entry_.Type) && ui) ui->HideGlobalBuildMenuIfActive();
+    Contexts& contexts = Contexts::sharedInstance();
+    const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts);
+    if (entry_.LockState != ContentLock::Unlocked || IsNotYetSeen(entry_.Type) || !CanOffer(contexts, cell, entry_.Type))
+        return;
+    toggle_->SetOn(true);
+    PostBuildCommand(contexts, *cell, entry_.Type);  // the price is looked at when it is carried out
+    if (UiController* ui = UiController::Instance()) ui->HideGlobalBuildMenuIfActive();
 }
 
 /// A narrow row has room for the name and the price alone.

@@ -52,9 +52,12 @@ public:
         listening[0] = contexts.viewModel->GetGroup(ViewModelMatcher::GlobalBuildInfo)->Listen(GroupEvent::Added, mark);
         listening[1] =
             contexts.input->GetGroup(InputMatcher::IsBuildCommandExecutable)->Listen(GroupEvent::Added, mark);
+        // Whoever opens panels for another cell still sees in this frame that a place was being chosen.
         listening[2] = contexts.input->GetGroup(InputMatcher::SelectedGridCell)->Listen(GroupEvent::Added, [this] {
-            ChooseNothing();
+            hasNewCell = true;
         });
+        listening[3] =
+            contexts.viewModel->GetGroup(ViewModelMatcher::PossibleBuildLocationInfo)->Listen(GroupEvent::Added, mark);
         ChooseNothing();
     }
     void OnPostHide() override {
@@ -66,6 +69,7 @@ public:
         if (models.hasSelectedBuildTypeForConstruction()) models.RemoveSelectedBuildTypeForConstruction();
     }
     void OnFrame() override {
+        if (std::exchange(hasNewCell, false)) ChooseNothing();
         if (std::exchange(isDirty, false)) Refresh();
     }
 
@@ -75,13 +79,15 @@ private:
         const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts);
         title->SetText(cell && cell->hasTerrain() ? T("Build/On", TerrainTypeTools::GetName(cell->terrain().Type))
                                                   : T("Hud/Build"));
-        status->Object().SetActive(!cell);
-        status->SetText(T("Build/SelectTile"));
-        if (!contexts.viewModel->hasGlobalBuildInfo()) return;
+        ShowChoice();
+        const std::vector<GlobalBuildInfo::Entry> none;
+        const auto& offers = contexts.viewModel->hasGlobalBuildInfo()
+                                 ? contexts.viewModel->globalBuildInfo().BuildInfos
+                                 : none;
 
         std::vector<const GlobalBuildInfo::Entry*> shown;
         bool hasOthers = false;
-        for (const GlobalBuildInfo::Entry& entry : contexts.viewModel->globalBuildInfo().BuildInfos) {
+        for (const GlobalBuildInfo::Entry& entry : offers) {
             const ResourceType group = BuildingTypeTools::GetResourceGroup(entry.Type);
             hasOthers |= group == ResourceType::Count;
             if (group == category) shown.push_back(&entry);
@@ -90,7 +96,6 @@ private:
         rows.Show(shown, [](GlobalBuildListElement& row, const GlobalBuildInfo::Entry* entry) {
             row.SetBuildInfoEntity(*entry);
         });
-        ShowChoice();
     }
 
     void SetCategory(ResourceType chosenCategory) {
@@ -130,9 +135,27 @@ private:
         Contexts& contexts = Contexts::sharedInstance();
         const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts);
         const BuildingType type = Chosen();
-        build->SetInteractable(type != BuildingType::Count && CanOffer(contexts, cell, type) &&
-                               BuildCommand::CanBuild(contexts, *cell, type, true));
-        description->SetText(type == BuildingType::Count ? T("Build/SelectTile") : BuildingDesc::Description(type));
+        status->SetText(StatusOf(*contexts.viewModel, cell, type));
+        build->SetInteractable(cell && MayBuild(contexts, type));
+        description->SetText(type == BuildingType::Count ? "" : BuildingDesc::Description(type));
+    }
+    /// What the player does next, or why he cannot; empty when it is plain.
+    static std::string StatusOf(ViewModelContext& models, const GameEntity* cell, BuildingType type) {
+        if (!cell) return T("Build/SelectTile");
+        if (GridEntityExt::GetBuildingType(cell) == BuildingType::Castle) return T("Build/CastleStays");
+        if (type == BuildingType::Count) return T("Build/SelectBuilding");
+        const bool isKnown =
+            models.hasPossibleBuildLocationInfo() && models.possibleBuildLocationInfo().Type == type;
+        return isKnown && models.possibleBuildLocationInfo().PossibleTiles.empty() ? T("Build/NoFreeLand") : "";
+    }
+    /// What else may be in the way, the command tells.
+    static bool MayBuild(Contexts& contexts, BuildingType type) {
+        using State = IsBuildCommandExecutable_State;
+        constexpr State kObstacles = State::NotEnoughResources | State::NotAllowed | State::MissingSettlement |
+                                     State::BuildingInProgress | State::InvalidTerrain | State::Upgradable;
+        if (type == BuildingType::Count || !contexts.input->hasIsBuildCommandExecutable()) return false;
+        const State* state = contexts.input->isBuildCommandExecutable().IsExecutable.Find(type);
+        return state && (*state & kObstacles) == State{};
     }
 
     RefList<Toggle> categories{this, "categories"};
@@ -140,9 +163,9 @@ private:
     Ref<engine::ScrollView> list{this, "list"};
     Ref<Label> title{this, "header/title"}, status{this, "status"}, description{this, "description"};
     Ref<Button> build{this, "buildChosen"};
-    std::array<engine::Subscription, 3> listening;
+    std::array<engine::Subscription, 4> listening;
     ResourceType category = ResourceType::Food;
-    bool isDirty = false;
+    bool isDirty = false, hasNewCell = false;
 };
 const engine::Registered<GlobalBuildListView, UiViewBehaviour> kGlobalBuildListView{"GlobalBuildListView"};
 

@@ -113,9 +113,11 @@ private:
     }
 
     void ShowHead(const GameEntity& cell) {
-        const TerrainType terrain = cell.terrain().Type;
         headline->SetText(Headline(cell));
         note->Object().SetActive(GridEntityExt::IsUnlockable(cell));
+        icon->Object().SetActive(!cell.isHidden());
+        if (cell.isHidden()) return sheet->SetAccent({});  // nothing tells what lies in the fog
+        const TerrainType terrain = cell.terrain().Type;
         icon->SetSprite(Res::TerrainTypeToSprite(terrain));
         std::string name = ToString(terrain);
         name[0] = static_cast<char>(std::tolower(name[0]));
