@@ -3,7 +3,7 @@
 layout(location = 0) in uvec2 chunk;  // its first vertex, its instance
 
 uniform usamplerBuffer meshes;    // two texels a vertex: position and colour, normal and the colour to fade to
-uniform samplerBuffer instances;  // five texels an instance: three rows of its placement, _Color, _AddColor and height
+uniform samplerBuffer instances;  // five texels an instance: three rows of its placement, _Color and _AddColor
 uniform mat4 toClip, toShadowMap;
 uniform float lowestShown;  // whatever reaches lower is cut off there
 uniform float _SinTime2;      // the tide of what comes and goes
@@ -25,7 +25,6 @@ void main() {
                               texelFetch(instances, instance + 2));
     vec4 more = texelFetch(instances, instance + 4);
     vec3 own = uintBitsToFloat(first.xyz);
-    if (own.y > 0.0) own.y *= more.a;
     position = vec4(own, 1) * placement;
     position.y = max(position.y, lowestShown);
     vec3 normal = normalize(vec4(uintBitsToFloat(second.xyz), 0) * placement);

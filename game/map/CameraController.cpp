@@ -30,7 +30,6 @@ constexpr float kBelowTheLand = 7.5f;  // so that its southern end is seen above
 constexpr float kHalfTile = 0.87f;     // across; along it is 1
 constexpr float kSlowestSquared = 0.0001f;
 constexpr float kSlowdown = 0.8f;  // in a fixed step
-constexpr float kShareOfLatestSpeed = 0.4f;
 constexpr float kZoomTime = 0.6f;
 
 float SquaredLength(Vector3 v) { return Dot(v, v); }
@@ -91,8 +90,8 @@ Vector3 CameraController::WithinLand(Vector3 place) {
         const Grid2<TerrainType>& terrain = contexts.game->terrainData().Data;
         if (measured_ != terrain.Shape()) {
             measured_ = terrain.Shape();
-            lowest_ = {INFINITY, 0, INFINITY};
-            highest_ = {-INFINITY, 0, -INFINITY};
+            lowest_ = kLowestCorner;
+            highest_ = kHighestCorner;
             for (const HexCoord cell : terrain.Points()) {
                 if (terrain[cell] == TerrainType::Ocean) continue;
                 const Vector3 land = contexts.render->terrainMap().Map->GridToWorld(cell);
@@ -114,8 +113,9 @@ void CameraController::Pan(Vector3 change) {
     moveTween_.Kill();  // the hand takes over
     const Vector3 way = pivot_->Rotation() * Vector3{-change.x, change.y, -change.z} * PanSpeed;
     MovePivot(way);
-    // A drag begins with the whole way that the finger has made before it counted as one, which is no speed yet.
-    panSpeed_ = Lerp(panSpeed_, way / std::max(Clock::Main().UnscaledDelta() * 60, 0.1f), kShareOfLatestSpeed);
+    // A drag begins with the whole way that the finger has made before it counted as one, which is no speed.
+    const bool isFirst = !std::exchange(isDragging_, true);
+    panSpeed_ = isFirst ? Vector3{} : way / std::max(Clock::Main().UnscaledDelta() * 60, 0.1f);
 }
 
 void CameraController::Zoom(float scale, Vector2 pixel) {
@@ -130,11 +130,14 @@ void CameraController::Zoom(float scale, Vector2 pixel) {
     if (place.y < kLowest) place = {0, kLowest, z};
     if (place.y > kHighest) place = {0, kHighest, z};
     cam_->SetLocalPosition(place);
-    MovePivot(before - OnGround(camera->ScreenRay(pixel)));
+    if (!Contexts::sharedInstance().input->isGridInputScrollDisabled())
+        MovePivot(before - OnGround(camera->ScreenRay(pixel)));
 }
 
 void CameraController::OnFrame() {
-    if (!gesture_->IsResting() || SquaredLength(panSpeed_) <= kSlowestSquared) return;
+    if (!gesture_->IsResting()) return;
+    isDragging_ = false;
+    if (SquaredLength(panSpeed_) <= kSlowestSquared) return;
     MovePivot(panSpeed_ * (Clock::Main().Delta() * 60));
 }
 

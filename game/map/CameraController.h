@@ -21,7 +21,7 @@ public:
 
 /// Moves the camera over the map. The pivot is the point of the ground that the camera looks at from its resting
 /// height; drags pan it. Pinches and the wheel change the camera's height, and what lies under the fingers stays there.
-/// The middle of the view never leaves the map's land, whoever moves the camera.
+/// The middle of the view stays near the map's land, whoever moves the camera.
 class CameraController final : public SceneSingleton<CameraController, engine::View> {
 public:
     float PanSpeed = 200;  // the gesture counts in world units divided by this
@@ -74,10 +74,13 @@ private:
     std::vector<std::pair<const engine::TransformGesture*, engine::Subscription>> hooked_;
     engine::Vector3 camLocalBasePos_;
     engine::Vector3 panSpeed_;  // a sixtieth of a second's way
+    bool isDragging_ = false;
     engine::Tween moveTween_, heightTween_;
 
     std::shared_ptr<const MyExplicitShape2> measured_;  // the map whose land the limits hold
-    engine::Vector3 lowest_{-30, 0, -28}, highest_{30, 0, 22};
+    // The view reaches this far on the smallest map too.
+    static constexpr engine::Vector3 kLowestCorner{-30, 0, -28}, kHighestCorner{30, 0, 22};
+    engine::Vector3 lowest_ = kLowestCorner, highest_ = kHighestCorner;
 };
 
 }  // namespace game

@@ -82,16 +82,10 @@ engine::Routine HexCell3D::UpdateMesh() {
     TurnMesh();
     SubscribeToWaterMovement();
     UpdateResourceSign();
-    growTween_.Kill();
-    SetGrown(isNew_ ? 0.1f : 1);
-    if (std::exchange(isNew_, false)) {
-        growTween_ = Tween::To(this, &HexCell3D::Grown, &HexCell3D::SetGrown, 1, kGrowTime);
-    }
-}
-
-void HexCell3D::SetGrown(float share) {
-    grown_ = share;
     UpdateShader();
+    growTween_.Kill();
+    mesh_->Object().SetLocalScale({0.1f, 0.1f, 0.1f});
+    growTween_ = Tween::Scale(&mesh_->Object(), {1, 1, 1}, kGrowTime);
 }
 
 /// Empty land is turned, so that no two neighbours look alike.
@@ -117,7 +111,6 @@ void HexCell3D::SubscribeToWaterMovement() {
 void HexCell3D::SetType(game::TerrainType terrain) {
     if (terrain == terrain_) return;
     terrain_ = terrain;
-    isNew_ = hasMesh_ && isVisible_;
     ForgetMesh();
     const bool isWater = terrain == TerrainType::Water;
     baseHeight_ = isWater ? kWaterLevel : 0;
@@ -126,7 +119,6 @@ void HexCell3D::SetType(game::TerrainType terrain) {
 
 void HexCell3D::SetBuilding(game::BuildingType building) {
     building_ = building == BuildingType::Settlement ? BuildingType::Count : building;
-    isNew_ = hasMesh_ && isVisible_;
     ForgetMesh();
 }
 
@@ -162,7 +154,7 @@ void HexCell3D::SetInvalidBuildTarget(bool invalid) {
 void HexCell3D::UpdateShader() {
     if (!hasMesh_) return;
     const engine::Vector4 base = isSelected_ ? kSelectionColor : engine::Vector4{0, 0, 0, 1};
-    parameters_.Set(kAddColor, engine::Vector4{base.x + flash_, base.y + flash_, base.z + flash_, grown_});
+    parameters_.Set(kAddColor, engine::Vector4{base.x + flash_, base.y + flash_, base.z + flash_, 1});
     parameters_.Set(kColor, isInvalid_ ? kInvalidColor : isDarkened_ ? kDarkColor : engine::Vector4{1, 1, 1, 1});
     mesh_->SetParameters(parameters_);
 }
@@ -268,7 +260,7 @@ void HexCell3D::Reset() {
     resource_ = ResourceType::Count;
     building_ = BuildingType::Count;
     terrain_ = TerrainType::Count;
-    isSelected_ = isDarkened_ = isInvalid_ = isVisible_ = hasMesh_ = isNew_ = false;
+    isSelected_ = isDarkened_ = isInvalid_ = isVisible_ = hasMesh_ = false;
     cellEntity_ = nullptr;
     elevation_ = 0;
 }

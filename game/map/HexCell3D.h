@@ -68,9 +68,6 @@ private:
     void ForgetMesh();
     engine::Routine UpdateMesh();
     void TurnMesh();
-    float Grown() const { return grown_; }
-    /// How much of what stands on the ground has grown out of it.
-    void SetGrown(float share);
     void SubscribeToWaterMovement();
     void UpdateResourceSign();
     void UpdateShader();
@@ -93,11 +90,9 @@ private:
     game::TerrainType terrain_ = game::TerrainType::Count;
     ResourceType resource_ = ResourceType::Count;
     bool isSelected_ = false, isDarkened_ = false, isInvalid_ = false, isVisible_ = false, hasMesh_ = false;
-    bool isNew_ = false;  // something else stands here since the mesh was last seen
 
     float baseHeight_ = 0, elevation_ = 0;
     engine::Tween moveTween_, growTween_;
-    float grown_ = 1;
     engine::RoutineId meshRoutine_, flashRoutine_;
     int flashProgress_ = 0;  // frames
     float flash_ = 0;        // brightness added

@@ -103,29 +103,17 @@ public:
 
     void Execute() override {
         if (!render_.hasTerrainRenderGrid() || !render_.hasTerrainMap()) return;
-        const Vector3 focus = Focus();
         for (const GameEntity* cart : carts_->GetEntities()) {
             SceneObject* object = cart->view().Go.Get();
             if (!object) continue;
             const auto place = PlaceOf(*cart);
             object->SetActive(place.has_value());
-            if (!place) continue;
-            object->SetLocalPosition(*place);
-            const Vector3 way = *place - focus;
-            object->Get<ResourceCollectorView>()->SetNear(way.x * way.x + way.z * way.z < kNear * kNear);
+            if (place) object->SetLocalPosition(*place);
         }
     }
 
 private:
-    static constexpr float kNear = 2.9f, kAboveGround = 0.15f;
-
-    /// The middle of the view on the ground.
-    static Vector3 Focus() {
-        const engine::Camera* camera = engine::Camera::Main();
-        if (!camera) return {};
-        const engine::Ray ray = camera->ViewportRay({0.5f, 0.5f});
-        return ray.At(-ray.origin.y / ray.direction.y);
-    }
+    static constexpr float kAboveGround = 0.15f;
 
     /// None where the land is out of view or undiscovered.
     std::optional<Vector3> PlaceOf(const GameEntity& cart) const {

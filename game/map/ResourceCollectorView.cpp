@@ -63,8 +63,8 @@ void ResourceCollectorView::UpdateResourceDisplay() {
     const ResourceList::Rse most = resources_.MaxVal();
     const bool isLoaded = most.V > 0;
     SetResourceType(isLoaded ? most.T : ResourceType::Count);
-    amount_->Object().SetActive(isLoaded && isNear_);
-    if (!isLoaded || !isNear_) return;
+    amount_->Object().SetActive(isLoaded);
+    if (!isLoaded) return;
 
     std::string text;
     for (const auto& [type, amount] : resources_) {
@@ -80,12 +80,6 @@ void ResourceCollectorView::SetResourceType(ResourceType type) {
     if (mesh == shownMesh_) return;
     shownMesh_ = mesh;
     load_->SetMesh(engine::MeshLibrary::Find(mesh));
-}
-
-void ResourceCollectorView::SetNear(bool near) {
-    if (near == isNear_) return;
-    isNear_ = near;
-    if (isVisible_) UpdateResourceDisplay();
 }
 
 void ResourceCollectorView::SetHighlighted(bool highlighted) {

@@ -13,8 +13,6 @@ public:
     void SetResources(const ResourceList& cargo);
     /// What lies on the wagon; Count for nothing.
     void SetResourceType(ResourceType type);
-    /// From afar the map would drown in numbers.
-    void SetNear(bool near);
     /// The amounts over the cart; none when there are none to show.
     SignText* Amounts() const { return amount_->Object().IsActive() ? amount_.Get() : nullptr; }
     void SetHighlighted(bool highlighted);
@@ -35,7 +33,7 @@ private:
 
     ResourceList resources_;
     std::string shownMesh_;
-    bool isVisible_ = false, isNear_ = false, isHighlighted_ = false;
+    bool isVisible_ = false, isHighlighted_ = false;
 };
 
 }  // namespace game

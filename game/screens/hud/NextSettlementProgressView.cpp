@@ -3,31 +3,13 @@
 #include "engine/ui/Label.h"
 #include "engine/ui/Registered.h"
 #include "game/entities/Contexts.h"
-#include "game/entities/GameContext.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/lib/NumberExt.h"
 #include "game/lib/Text.h"
 #include "game/lib/TimeSpanExt.h"
-#include "game/rules/building/BuildingPrices.h"
-#include "game/rules/building/CellRules.h"
 #include "game/widgets/ProgressBarWithPreview.h"
 
 namespace game {
-namespace {
-
-/// Whether research gives a tile that can be reached without a bridge or tunnel.
-bool IsLandFree(Contexts& contexts) {
-    using enum TerrainType;
-    for (const TerrainType terrain : {Grassland, Forest, Mountain, Swamp, Water}) {
-        if (!BalanceTools::IsNextTerrainOfThisTypeFree(contexts, terrain)) continue;
-        for (const GameEntity* cell : contexts.game->GetEntitiesWithLockState(LockStates::Unlockable)) {
-            if (cell->hasTerrain() && cell->terrain().Type == terrain && !GridEntityExt::IsBandit(*cell)) return true;
-        }
-    }
-    return false;
-}
-
-}  // namespace
 
 /// What is missing for the next tile, and how near it is.
 class NextSettlementProgressView final : public engine::View {
@@ -40,10 +22,8 @@ public:
     void OnFrame() override {
         if (!std::exchange(isDirty_, false)) return;
         const NextSettlementCost& next = Contexts::sharedInstance().viewModel->nextSettlementCost();
-        const bool isFree = next.Eta != 0 && IsLandFree(Contexts::sharedInstance());
-        if (isFree != std::exchange(isFree_, isFree)) seen_.clear();
-        if (HasNewText(next)) text_->SetText(isFree ? T("Label/NextLandNow") : Text(next));
-        ShowShare(isFree ? 1 : ShareOf(next));
+        if (HasNewText(next)) text_->SetText(Text(next));
+        ShowShare(ShareOf(next));
     }
 
 private:
@@ -111,7 +91,7 @@ private:
     engine::Ref<ProgressBarWithPreview> progress_{this, "progress"};
     float share_ = -1;
     std::string seen_, seenBefore_;
-    bool isDirty_ = false, isFree_ = false;
+    bool isDirty_ = false;
 };
 const engine::Registered<NextSettlementProgressView> kNextSettlementProgressView{"NextSettlementProgressView"};
 

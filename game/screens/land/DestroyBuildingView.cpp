@@ -45,6 +45,10 @@ public:
     void OnFrame() override {
         GameEntity* cell = GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance());
         if (!cell || !cell->isPlayerOwned()) return Hide();
+        if (isRemoving_ && cell == target_.Get()) {
+            if (GridEntityExt::GetBuildingType(cell) != building_) Hide();
+            return;
+        }
         if (cell != target_.Get() || GridEntityExt::GetBuildingType(cell) != building_ ||
             cell->hasConstruction() != isBeingBuilt_) {
             SetData(cell);
@@ -54,6 +58,7 @@ public:
 private:
     void SetData(GameEntity* cell) {
         target_ = cell;
+        isRemoving_ = false;
         if (!cell) return;
         Contexts& contexts = Contexts::sharedInstance();
         building_ = GridEntityExt::GetBuildingType(cell);
@@ -130,9 +135,12 @@ private:
             // It goes on when the view is closed.
             if (UiController* ui = UiController::Instance())
                 ui->StartRoutine(LandRemoval::Remove(contexts, target_, lost_));
-        } else {
-            LandRemoval::OrderDestruction(contexts, *cell, true);
+            left_->SetInteractable(false);
+            right_->SetInteractable(false);
+            isRemoving_ = true;
+            return;
         }
+        LandRemoval::OrderDestruction(contexts, *cell, true);
         Close();
     }
 
@@ -158,6 +166,7 @@ private:
     LandRemoval::Tiles lost_;
     BuildingType building_ = BuildingType::Count;
     bool takesLand_ = false, isBeingBuilt_ = false;
+    bool isRemoving_ = false;  // tile after tile
 };
 const engine::Registered<DestroyBuildingView, UiViewBehaviour> kDestroyBuildingView{"DestroyBuildingView"};
 

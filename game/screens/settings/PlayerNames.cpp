@@ -7,13 +7,11 @@ std::string CleanPlayerName(std::string_view name) {
     int characters = 0;
     for (const char byte : name) {
         const auto value = static_cast<unsigned char>(byte);
-        if (value < ' ' || value == 0x7F || byte == '<' || byte == '>') continue;
-        if (byte == ' ' && (clean.empty() || clean.back() == ' ')) continue;
+        if (value < ' ' || value == 0x7F) continue;
         const bool beginsCharacter = (value & 0xC0) != 0x80;
         if (beginsCharacter && ++characters > kLongestPlayerName) break;
         clean += byte;
     }
-    if (!clean.empty() && clean.back() == ' ') clean.pop_back();
     return clean;
 }
 

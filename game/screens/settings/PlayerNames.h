@@ -6,7 +6,7 @@ namespace game {
 
 inline constexpr int kLongestPlayerName = 24;  // in characters
 
-/// On one line, without tags, and no longer than allowed: a name may be shown in any text.
+/// On one line and no longer than allowed. It may hold what looks like tags: whoever shows it does so literally.
 std::string CleanPlayerName(std::string_view name);
 
 }  // namespace game

@@ -11,7 +11,7 @@
 #include "game/lib/Text.h"
 #include "game/screens/settings/PlayerNames.h"
 #include "game/widgets/ScrollViewExt.h"
-#include "game/widgets/UiViewBehaviour.h"
+#include "game/widgets/UiController.h"
 #include "game/widgets/ViewInterfaces.h"
 
 namespace game {
@@ -33,10 +33,12 @@ public:
         ListenToScreen();
         Listen(news->Changed(), [this](bool isOn) { Unfold(*changeLog, isOn); });
         Listen(help->Changed(), [this](bool isOn) { Unfold(*faq, isOn); });
-        OpenNewsOnceAVersion();
+        changeLog->SetActive(false);
         faq->SetActive(false);
     }
     void OnPostShow() override {
+        const UiController* ui = UiController::Instance();
+        if (!ui || !ui->IsPrewarming()) OpenNewsOnceAVersion();
         ShowChoices();
         for (const Option& option : options)
             option.toggle->SetOnSilently(Settings().*option.member != option.isInverse);
@@ -79,7 +81,7 @@ private:
             if (!isNameEdited) ShowName();
         }));
     }
-    /// A name of nothing but blanks leaves the old one.
+    /// An empty name leaves the old one.
     void TakeName() {
         isNameEdited = false;
         const std::string wanted = CleanPlayerName(name->Text());
@@ -136,11 +138,10 @@ private:
     void OpenNewsOnceAVersion() {
         constexpr std::string_view kKey = "LastChangeLogVersion";
         engine::Preferences& stored = engine::Preferences::Main();
-        const std::string known = stored.GetString(kKey);
-        const bool isNew = !known.empty() && known != kAppVersion;
+        const bool isNew = stored.GetString(kKey) != kAppVersion;
         news->SetOnSilently(isNew);
         changeLog->SetActive(isNew);
-        if (known == kAppVersion) return;
+        if (!isNew) return;
         stored.SetString(kKey, std::string(kAppVersion));
         stored.Save();
     }

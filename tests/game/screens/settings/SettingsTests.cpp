@@ -93,13 +93,13 @@ TEST_F(SettingsTests, TypedNamesWaitForTheirConfirmation) {
     realm->contexts.appState->ReplacePlayerName("somebody");
     EXPECT_EQ(name.Text(), "Queen <b>Mira") << "what is being written stays";
     Below(*view, "takeName")->Get<engine::Button>()->OnSubmit();
-    EXPECT_EQ(name.Text(), "Queen bMira");
-    name.SetText("  ");
+    EXPECT_EQ(name.Text(), "Queen <b>Mira");
+    name.SetText("");
     Below(*view, "takeName")->Get<engine::Button>()->OnSubmit();
-    EXPECT_EQ(name.Text(), "Queen bMira");
+    EXPECT_EQ(name.Text(), "Queen <b>Mira");
     Restart();
-    EXPECT_EQ(realm->contexts.appState->playerName().Name, "Queen bMira");
-    EXPECT_EQ(CleanPlayerName("a\nb  c " + std::string(40, 'x')), "ab c " + std::string(19, 'x'));
+    EXPECT_EQ(realm->contexts.appState->playerName().Name, "Queen <b>Mira");
+    EXPECT_EQ(CleanPlayerName("a\nb  c " + std::string(40, 'x')), "ab  c " + std::string(18, 'x'));
 }
 
 }  // namespace
