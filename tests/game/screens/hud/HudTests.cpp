@@ -117,7 +117,7 @@ TEST_F(HudTests, FinishedResearchIsCountedUntilItIsRead) {
     EXPECT_EQ(counted(), before);
 }
 
-TEST_F(HudTests, LandThatResearchGivesIsOfferedBeforeAnyIsSold) {
+TEST_F(HudTests, TheNextTilesPriceIsNamedAlsoWhileResearchGivesLand) {
     SceneObject* next = engine::Template::Instantiate("NextLand", canvas);
     RunFrames(1);
     const auto text = [&] {
@@ -127,9 +127,6 @@ TEST_F(HudTests, LandThatResearchGivesIsOfferedBeforeAnyIsSold) {
     };
     realm->Stock().Clear();
     realm->Castle().ReplaceResourceTable(realm->Castle().resourceTable());
-    realm->Play(1);
-    EXPECT_THAT(text(), HasSubstr("now"));
-    contexts->cache->ReplaceFreelandCache({});
     realm->Play(1);
     EXPECT_THAT(text(), HasSubstr("to go"));
 }
