@@ -3,12 +3,15 @@
 #include <algorithm>
 
 #include "game/content/BalanceTools.h"
+#include "game/content/Production.h"
 #include "game/content/TxProductIdExt.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
+#include "game/entities/GameEventsContext.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/GridEntityExt.h"
+#include "game/lib/ResourceTools.h"
 #include "game/rules/governors/GovernorClassExt.h"
 #include "game/rules/governors/GovernorGeneration.h"
 #include "game/rules/governors/GovernorRules.h"
@@ -42,6 +45,26 @@ void RaiseTo(int tier, GovernorTraits& traits, GovernorClass governorClass) {
     }
 }
 
+/// An academy takes in as many goods as its level allows, the best first: a few leave the others to the stores.
+void LimitTheAcademy(Contexts& contexts, ResourceType category) {
+    constexpr double kShare = 0.02;
+    const auto events = contexts.gameEvents->GetGroup(GameEventsMatcher::BuildEvent)->GetEntities();
+    double made = 0;
+    for (const GameEventsEntity* event : events) {
+        const BuildEvent& built = event->buildEvent();
+        const ResourceType product = BalanceTools::ProducedResource(built.Type);
+        if (ResourceTools::GetCategory(product) != category || BalanceTools::IsConverter(built.Type)) continue;
+        made += BalanceTools::BuildingProductionPerSecondWithLocalBoosts(built.Type, built.NewLevel)[product];
+    }
+    const std::vector<double>& intake = BalanceTools::Data().AcaIntake;
+    const auto tooMuch = std::ranges::upper_bound(intake, made * kShare);
+    const int highest = std::max(1, static_cast<int>(tooMuch - intake.begin()));
+    for (GameEventsEntity* event : events) {
+        BuildEvent& built = event->buildEvent();
+        if (built.Type == BuildingType::Academy) built.NewLevel = std::min(built.NewLevel, highest);
+    }
+}
+
 }  // namespace
 
 void Kingdom::WinGovernors(Contexts& contexts, const OrderedMap<HexCoord, BuildingType>& buildings) {
@@ -72,8 +95,11 @@ void Kingdom::WinGovernors(Contexts& contexts, const OrderedMap<HexCoord, Buildi
     for (const auto& [place, kind] : buildings) {
         GameEntity& cell = *GridEntityExt::GetGridEntity(*contexts.game, place);
         if (kind == BuildingType::VillageCenter) GovernorTools::DeployGovernor(contexts, next(), cell, 0);
-        if (kind == BuildingType::Academy && !std::exchange(isLearning, true))
-            GovernorTools::StartTraining(contexts, next(), cell);
+        if (kind == BuildingType::Academy && !std::exchange(isLearning, true)) {
+            GameMetaStateEntity& pupil = next();
+            GovernorTools::StartTraining(contexts, pupil, cell);
+            LimitTheAcademy(contexts, GovernorTools::GetGovernorResourceType(pupil));
+        }
     }
 }
 
