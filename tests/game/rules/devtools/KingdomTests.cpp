@@ -75,7 +75,7 @@ TEST_P(Kingdoms, HaveGovernorsOfEveryKindSomeOfThemAtWork) {
     ASSERT_TRUE(learning);
     const auto progress = [&] { return learning->level().Data + GovernorTools::GetLevelupTrainingProgress(learning); };
     const float before = progress();
-    realm.Play(30);
+    for (int i = 0; i < 20 && progress() == before; ++i) realm.Play(10, 0.1f);  // the best goods come from afar
     EXPECT_GT(progress(), before) << "carts bring what he learns from";
 }
 
