@@ -21,7 +21,7 @@ MISTAKES = [
     ("loot.csv", "D.Boosters.1,D.Booster.1,80,2", "D.Boosters.1,D.Booster.1,60,2", "row D.Boosters.1: the chest's card tells other odds"),
     ("items.csv", "Lc.Green.1,Chest,40,0,,,,D.Green,10,D.SureUpgrade.1", "Lc.Green.1,Chest,40,0,,,,D.Green,0,", "row Lc.Green.1: its card tells of a guarantee"),
     ("research.csv", "Tech.University,Infrastructure,Science,University,,100000,,1,,10+5*19",
-     "Tech.University,Infrastructure,Science,University,,100000,,1,,10+5*19 100", "row Tech.University: its last level changes nothing"),
+     "Tech.University,Infrastructure,Science,University,,100000,,1,,10+5*19 100*1", "row Tech.University: its last level changes nothing"),
     ("research.csv", "300000,Tech.Foodgatherer:1,1", "300000,Tech.Winery:1,1", "row Tech.Winery: it cannot be reached"),
     ("research.csv", "Tech.WaterSettlement:1 Tech.Sawmill:1", "Tech.WaterSettlement:1 Tech.Sawmill:101", "it needs a level that Tech.Sawmill does not have"),
     ("buildings.csv", "Fruit,0.2,2,,Food,1,0.6,4,0,1.12", "Fruit,0.2,2,,Food,1,60,4,0,1.12", "row Foodgatherer: a new player must be able"),

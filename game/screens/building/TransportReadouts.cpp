@@ -1,6 +1,7 @@
 // What carts do for the selected building, and what its own carts do.
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/ui/Label.h"
 #include "engine/ui/Registered.h"
@@ -179,7 +180,7 @@ private:
                 &Contexts::sharedInstance(), cell, cell->building().Data, cell->level().Data);
         }
         text_->Object().SetActive(count > 0);
-        text_->SetText(Format("x{0}", count));
+        text_->SetText(Format("x{0}", std::round(count * 10) / 10));
     }
 
     engine::Ref<engine::Label> text_{this, "carts"};

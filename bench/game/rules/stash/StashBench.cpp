@@ -52,7 +52,7 @@ private:
 
 template <class Ask>
 void Measure(benchmark::State& state, Ask ask) {
-    static LongLog log;
+    LongLog log;
     for (auto _ : state) benchmark::DoNotOptimize(ask(log));
 }
 
@@ -100,7 +100,7 @@ void CooldownsOfTheShop(benchmark::State& state) {
 BENCHMARK(CooldownsOfTheShop)->Unit(benchmark::kMicrosecond);
 
 void SnapshotOnTheMainThread(benchmark::State& state) {
-    static LongLog log;
+    LongLog log;
     for (auto _ : state) {
         auto save = GameSaveSystem::TakeSnapshot(log.contexts);
         state.PauseTiming();  // another thread lets go of it

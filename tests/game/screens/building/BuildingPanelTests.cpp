@@ -6,10 +6,12 @@
 #include "engine/storage/Preferences.h"
 #include "game/content/Production.h"
 #include "game/entities/ContextsExt.h"
+#include "game/entities/GameMetaStateContext.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/NumberExt.h"
 #include "game/rules/devtools/Kingdom.h"
+#include "game/rules/governors/GovernorTools.h"
 #include "game/rules/transport/TransportCapacity.h"
 #include "game/screens/building/UpgradeTargets.h"
 #include "game/widgets/UiController.h"
@@ -103,6 +105,10 @@ TEST_F(BuildingPanel, ShowsEachKindOfBuilding) {
 }
 
 TEST_F(BuildingPanel, KeepsItsPromises) {
+    // What governors bring grows with their homes, which are upgraded here too.
+    for (GameMetaStateEntity* governor : GovernorTools::GetLivingGovernors(*realm->contexts.gameMetaState))
+        if (governor->hasGridPosition()) governor->RemoveGridPosition();
+    realm->PlayFrames(3);
     struct Promise {
         GameEntity* cell;
         int level;
