@@ -35,9 +35,10 @@ World& KingdomOf(int producers) {
     if (world) return *world;
     world = std::make_unique<World>(kLargestMap);
     if (producers > 500) MakeMoreLand(*world);
-    for (int seed = 1, before = -1; Producers(*world)->count() < producers; ++seed) {
-        if (std::exchange(before, Producers(*world)->count()) == before) throw std::runtime_error("no land is left");
-        BuildRandomKingdom(*world, producers - before, seed);
+    for (int seed = 1; Producers(*world)->count() < producers; ++seed) {
+        constexpr int kManyRounds = 50;  // some bring nothing but stores
+        if (seed > kManyRounds) throw std::runtime_error("no land is left");
+        BuildRandomKingdom(*world, producers - Producers(*world)->count(), seed);
     }
     return *world;
 }
