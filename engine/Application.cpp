@@ -193,7 +193,8 @@ int Application::Run(int argumentCount, char** arguments, const Game& game) {
         return 2;
     }
     InputScript::SetShow(game.show);
-    if (Guarded("the start of the game", game.start)) Guarded("the game's frames", [&] { Play(options); });
+    if (Guarded("the start of the game", [&] { game.start(options); }))
+        Guarded("the game's frames", [&] { Play(options); });
     if (!options.screenshot.empty()) Guarded("the screenshot", [&] { SavePicture(options.screenshot); });
     Scenes::TellQuit();
     Scenes::UnloadAll();

@@ -10,15 +10,16 @@
 namespace engine {
 
 struct Option;
+struct Options;
 
 /// The running program: reads the options, opens what the game stands on and plays frames until the end.
 namespace Application {
 
 struct Game {
-    std::string name;             // of its folder for preferences and saves
-    std::string title;            // of the window
-    std::string about;            // the first line of the help
-    std::function<void()> start;  // registers the scenes and loads the first one
+    std::string name;                           // of its folder for preferences and saves
+    std::string title;                          // of the window
+    std::string about;                          // the first line of the help
+    std::function<void(const Options&)> start;  // registers the scenes and loads the first one
     /// Opens the view of that name, or answers false as long as it cannot.
     std::function<bool(std::string_view view)> show = nullptr;
     std::span<const Option> options = {};

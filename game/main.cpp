@@ -6,6 +6,8 @@
 #include "game/lib/Enums.h"
 #include "game/rules/devtools/Kingdom.h"
 #include "game/saves/SaveGameTools.h"
+#include "game/screens/start/Consent.h"
+#include "game/services/Services.h"
 #include "game/uplink/BackendChoice.h"
 #include "game/widgets/UiController.h"
 
@@ -15,9 +17,12 @@ using engine::Options;
 
 /// As chosen on the command line; the last choice holds until another one is made.
 std::optional<std::string> server;
+std::filesystem::path eventFile;
 
 // For developers: a game that nobody has to play first.
 constexpr engine::Option kOptions[] = {
+    {"--events", "FILE", "add a line of JSON for each event of the game",
+     [](Options&, std::string_view value) { eventFile = std::filesystem::absolute(value); }},
     {"--kingdom", "N", "begin with a kingdom of N tiles; it is kept only with --data",
      [](Options& options, std::string_view value) {
          game::Kingdom::Wanted().tiles = Options::ToNumber(value, 1, 3000);
@@ -37,10 +42,15 @@ constexpr engine::Option kOptions[] = {
      }},
 };
 
-void Start() {
+/// The game begins behind the questions to new players where nobody is there to answer them.
+void Start(const Options& options) {
+    const bool isPlayed = !options.headless && options.frames == 0 && options.script.empty() && options.show.empty() &&
+                          !options.startsAnew;
     if (server) game::BackendChoice::Choose(*server);
+    game::Services::Start(eventFile);
     game::GameScenes::Register();
-    engine::Scenes::Load(0);
+    game::Consent::SetAsked(isPlayed);
+    engine::Scenes::Load(isPlayed ? "Start" : "Loader");
 }
 
 bool Show(std::string_view view) {

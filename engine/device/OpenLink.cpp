@@ -29,4 +29,24 @@ bool OpenLink(std::string_view address) {
     return SDL_OpenURL(std::string(address).c_str()) == 0;
 }
 
+std::string EscapeForLink(std::string_view text, std::string_view more) {
+    static constexpr char kDigits[] = "0123456789ABCDEF";
+    std::string escaped;
+    for (const char c : text) {
+        const bool isLetter = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
+        if (isLetter || std::string_view("-_.~").find(c) != std::string_view::npos || more.find(c) != more.npos) {
+            escaped += c;
+        } else {
+            const auto byte = static_cast<unsigned char>(c);
+            (escaped += '%').append({kDigits[byte >> 4], kDigits[byte & 15]});
+        }
+    }
+    return escaped;
+}
+
+bool OpenFile(const std::filesystem::path& file) {
+    const std::string address = "file://" + EscapeForLink(std::filesystem::absolute(file).string(), "/");
+    return SDL_OpenURL(address.c_str()) == 0;
+}
+
 }  // namespace engine

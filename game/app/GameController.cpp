@@ -14,6 +14,7 @@
 #include "game/content/BalanceTools.h"
 #include "game/content/BuildingCosts.h"
 #include "game/content/GameData.h"
+#include "game/content/RemoteConfigPolicy.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
@@ -21,6 +22,7 @@
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/QuestContext.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/lib/Analytics.h"
 #include "game/lib/AppVersion.h"
 #include "game/lib/Logger.h"
 #include "game/lib/MainThreadDispatcher.h"
@@ -57,6 +59,8 @@ void GameController::OnCreated() {
     if (instance) engine::Log::Error("Multiple Gamecontroller Instances present");
     instance = this;
     Logger::CrashlyticsLog("GameController.Init");
+    Analytics::LogEvent("Load", "Name", "GameController_Awake");
+    Keep(BalanceTools::BalanceDataPreparing.Subscribe(RemoteConfigPolicies::Apply));
     SaveGameTools::ResetLastSaveTime();
 
     Contexts::SetSharedInstance(contexts_);

@@ -11,6 +11,7 @@
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
 #include "game/entities/ResourceCollectorsContext.h"
+#include "game/lib/Analytics.h"
 #include "game/lib/Guid.h"
 #include "game/lib/Logger.h"
 #include "game/lib/Notices.h"
@@ -98,6 +99,7 @@ void ClearForeignStocks(GameContext& game) {
 void EnsureTerrain(Contexts& contexts) {
     GameContext& game = *contexts.game;
     if (!game.hasTerrainData()) {
+        Analytics::LogException(std::runtime_error("NoTerrainDataInSaveGame"));
         Logger::Error("Missing terrain");
         WorldBuilder::CreateTerrainData(contexts);
     }
@@ -229,6 +231,7 @@ void GameLoadSystem::Reload(Contexts& contexts, SaveGame& save) {
     EnsureRuntimeSaveId(contexts);
     ContentVersionManager::SwitchToLatestUncriticalContentVersion(contexts);
 
+    Analytics::LogEvent("SaveGameAction", "action", "GameLoadSystem.Reload");
     Logger::Debug("Posting load event");
     contexts.gameEvents->CreateEntity()->AddGameLoadedEvent(std::make_shared<SaveGame>(save));
 }

@@ -14,6 +14,7 @@
 #include "game/entities/GameContext.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/GameMetaStateContext.h"
+#include "game/lib/Analytics.h"
 #include "game/lib/AppVersion.h"
 #include "game/lib/Logger.h"
 #include "game/lib/MainThreadDispatcher.h"
@@ -80,6 +81,7 @@ bool Fail(const std::string& problem) {
 
 void Announce(const Job& job, const std::string& save) {
     Logger::Debug("Saved to device.");
+    Analytics::LogEvent("SaveGameAction", "action", "SavedToDevice");
     GameEventsContext& events = *job.contexts.gameEvents;
     GameEventsEntity* event = events.manualSaveRequestEventEntity();
     if (!event || event->hasGameSavedEvent()) event = events.CreateEntity();

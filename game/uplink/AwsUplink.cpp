@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "engine/storage/Preferences.h"
+#include "game/lib/Analytics.h"
 #include "game/lib/Logger.h"
 #include "game/lib/Notices.h"
 #include "game/lib/Text.h"
@@ -54,6 +55,7 @@ void AwsUplink::OnCreated() {
     playerInfo_.emplace("PlayerInfo");
     saveId_ = Secrets().GetString(UplinkKeys::kSaveId);
     savePw_ = Secrets().GetString(UplinkKeys::kSavePw);
+    Keep(SaveIdChanged.Subscribe([this] { TellReports(); }));
     FollowBackend();
     EnqueueGetIdCommand();
     CallRepeatedly(2 * kCheckInterval, kCheckInterval, [this] { Check(); });
@@ -182,6 +184,7 @@ void AwsUplink::GetId() {
 void AwsUplink::OnIdentityChanged(const std::string& before, const std::string& now) {
     Logger::Debug("Identity Changed from " + before + " to " + now);
     userId_ = now;
+    TellReports();
     if (saveId_.empty()) CreateSaveId();
     if (state_ == InitState::Syncing) {
         Logger::Debug("Syncstore is syncing, not changing saveid to " + saveId_);
@@ -313,6 +316,13 @@ bool AwsUplink::HandleExpiredCredentials(const BackendReply& failure) {
     SetState(InitState::Uninitialized);
     EndAction();
     return true;
+}
+
+/// So that a report can be matched with its save.
+void AwsUplink::TellReports() const {
+    Analytics::CrashlyticsSetUserId(userId_, saveId_);
+    Analytics::SetCrashMetadata("saveid", saveId_);
+    Analytics::SetUserId(saveId_);
 }
 
 void AwsUplink::CreateSaveId() {

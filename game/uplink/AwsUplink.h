@@ -109,6 +109,7 @@ private:
     void ResetAuthErrors();
     void OnNoAnswer();
     void OnAnswer() { silences_ = 0; }
+    void TellReports() const;
     void CreateSaveId();
     void AdoptSave(std::string id, std::string password);
     void PutSaveIntoDataset();

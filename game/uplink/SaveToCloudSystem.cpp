@@ -19,6 +19,7 @@
 #include "game/rules/frame/System.h"
 #include "game/rules/stash/Purchases.h"
 #include "game/rules/stash/TransactionTools.h"
+#include "game/saves/ConsentWrapper.h"
 #include "game/saves/GameSaveSystem.h"
 #include "game/saves/SaveGameInfoExt.h"
 #include "game/saves/SaveGameTools.h"
@@ -132,6 +133,9 @@ SaveGameRequestData SaveToCloudSystem::CreateSaveRequest(std::string save, int l
     data.DeviceName = engine::DeviceModel();
     data.DeviceId = SaveGameTools::GetDeviceId();
     data.Country = Uplink::Instance()->Country().Country();
+    data.AdCookieConsentDate = ConsentWrapper::GetDate();
+    data.AdCookieConsentType = ConsentWrapper::GetConsentType();
+    data.AdCookieConsentAppVersion = ConsentWrapper::GetAppVersion();
     if (!contexts) return data;
     GameMetaStateContext& meta = *contexts->gameMetaState;
     if (meta.hasPrestige()) data.Prestige = meta.prestige().Value;

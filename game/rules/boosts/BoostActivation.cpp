@@ -4,6 +4,7 @@
 
 #include "game/entities/GameContext.h"
 #include "game/entities/GameEventsContext.h"
+#include "game/lib/Analytics.h"
 #include "game/rules/boosts/BoostIds.h"
 #include "game/rules/frame/GameClock.h"
 #include "game/rules/frame/InputCommandProcessor.h"
@@ -92,10 +93,12 @@ private:
         if (!IsAdBoost(boost) || !IsRunning(boost) || !game_.hasCurrentTime()) return;
 
         float left = GameClock::TimeLeft(boost.timestamp(), game_.currentTime());
+        const float before = isLonger ? left : 0;
         if (isLonger) left += BoostActivation::SecondsAddedByAd(left);
         // The timer runs against the most that films can bring, and so its progress shows how full it is.
         const float now = game_.currentTime().Time;
         boost.ReplaceTimestamp(now, kMostByFilms - left, now + kMostByFilms);
+        Analytics::LogEvent("Ad_" + boost.boostId().Data + "_Applied", "minAdded", double{left - before} / 60);
     }
 
     GameContext& game_;

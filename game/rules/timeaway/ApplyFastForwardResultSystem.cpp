@@ -3,6 +3,7 @@
 #include "game/entities/GameContext.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/GridEntityExt.h"
+#include "game/lib/Analytics.h"
 #include "game/lib/Logger.h"
 #include "game/rules/economy/EconomyUtils.h"
 #include "game/rules/frame/System.h"
@@ -41,6 +42,7 @@ private:
 
     void ApplyLeapResult(const FastforwardResultEvent& result) {
         GovernorTime::SafeAdvanceGovernorTimer(contexts_, result.TimespanSeconds, "ApplyLeap");
+        if (result.IsDoubleActive) Analytics::LogEvent("Ad_OfflineDoublerApplied");
         for (const auto& [place, amounts] : result.ResourcesTransportedPerCell) {
             GameEntity* const cell = GridEntityExt::GetGridEntitySafe(*contexts_.game, place);
             if (!cell) continue;

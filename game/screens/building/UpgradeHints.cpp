@@ -5,9 +5,11 @@
 #include "engine/ui/Registered.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameMetaStateContext.h"
+#include "game/lib/Analytics.h"
 #include "game/lib/Text.h"
 #include "game/rules/prestige/PrestigeExtension.h"
 #include "game/screens/building/SelectedCellBuildInfoObserverView.h"
+#include "game/services/RemoteConfigSystem.h"
 #include "game/widgets/GenericMessagePopup.h"
 
 namespace game {
@@ -63,6 +65,7 @@ void EtaTooHighView::IncreaseHintCount() { Increase(kOffered); }
 
 void EtaTooHighView::Click() {
     if (auto* popup = GenericMessagePopup::Instance()) popup->EnqueueMessage("", T("Tutorial/EtaTooHigh"));
+    Analytics::LogEvent("Hint_EtaTooHigh");
     Increase(kOpened);
     Object().SetActive(false);
 }
@@ -82,6 +85,7 @@ private:
         constexpr double kThreeHours = 3 * 3600, kEnoughPrestige = 100'000;
         constexpr auto kNoMore = IsBuildCommandExecutable_State::MaxLevelReached;
         return info.Type == BuildingType::Castle && (info.State & kNoMore) != kNoMore && info.Eta > kThreeHours &&
+               RemoteConfig::ShouldShowResetHint(Contexts::sharedInstance()) &&
                PrestigeExtension::GetCurrentPrestige(*Contexts::sharedInstance().gameMetaState) < kEnoughPrestige;
     }
 

@@ -8,6 +8,7 @@
 #include "engine/time/Clock.h"
 #include "engine/ui/Registered.h"
 #include "game/content/GameData.h"
+#include "game/lib/Analytics.h"
 #include "game/lib/AppVersion.h"
 #include "game/lib/Logger.h"
 #include "game/lib/MainThreadDispatcherSingleton.h"
@@ -15,6 +16,8 @@
 #include "game/saves/BootFlags.h"
 #include "game/saves/GameLoadSystem.h"
 #include "game/saves/SaveGameTools.h"
+#include "game/screens/start/Consent.h"
+#include "game/services/OutsideServices.h"
 #include "game/uplink/AccountHandler.h"
 #include "game/uplink/BackendChoice.h"
 #include "game/uplink/ProblemReports.h"
@@ -27,6 +30,7 @@ namespace {
 
 /// The login waits until the game may send.
 void OpenCloudLink() {
+    if (AccountHandler::HasGPlayLoginAttempt()) Analytics::LogEvent("GooglePlayGotStuck");
     AccountHandler::Instance()->Setup();
     Uplink::Instance()->SendInitialLogin(false);
 }
@@ -34,12 +38,16 @@ void OpenCloudLink() {
 }  // namespace
 
 const LoadMainScene::Job LoadMainScene::kJobs[] = {
+    {.name = "terms screen", .run = &LoadMainScene::AskForTerms},
+    {.name = "consent", .run = &LoadMainScene::CheckConsent},
     {.name = "unfinished save warning", .run = &LoadMainScene::TellOfUnfinishedSave},
     {.name = "damaged preferences", .run = &LoadMainScene::TellOfDamage},
     {.name = "save preload", .act = GameLoadSystem::PreloadMainSaveGame},
     {.name = "balance preload", .act = GameData::StartPreloadingBalanceData},
     {.name = "save backup", .act = SaveGameTools::BackupSave},
     {.name = "cloud link", .act = OpenCloudLink},
+    {.name = "install attribution", .act = [] { TenjinController::Instance()->Init(); }},
+    {.name = "remote messages", .act = RemoteMessageHandler::EnsureInstance},
     {.name = "last run", .run = &LoadMainScene::ReportLastRun},
     {.name = "game scene", .run = &LoadMainScene::LoadGame},
 };
@@ -67,6 +75,7 @@ void LoadMainScene::OnStarted() {
     });
     Listen(dontSend->Clicked(), [this] { didntLoadWarning->SetActive(false); });
     versioninfo->SetText("Version " + std::string(kAppVersion));
+    Analytics::LogEngineEvent("Load_MainSceneLoader_Awake");
     StartRoutine(RunJobs());
 }
 
@@ -74,6 +83,7 @@ void LoadMainScene::OnQuit() { BootFlags::ClearUnfinishedLoadFlag(); }
 
 engine::Routine LoadMainScene::RunJobs() {
     if (!TestFreeSpace()) {
+        Analytics::LogException(std::runtime_error("Disk full"));
         text->SetText("<style=missingresource>Not enough space on device!");
         co_return;
     }
@@ -97,6 +107,19 @@ engine::Routine LoadMainScene::RunJobs() {
         }
         MainThreadDispatcher::Main().ProcessQueue();
     }
+}
+
+engine::Routine LoadMainScene::AskForTerms() {
+    if (Consent::AreTermsAnswered()) co_return;
+    Consent::AskForTerms();
+    co_await engine::Until(Consent::AreTermsAnswered);
+}
+
+engine::Routine LoadMainScene::CheckConsent() {
+    Analytics::LogEvent("CMPCheck");
+    if (!Consent::AreNotesAnswered()) Consent::AskForNotes();
+    co_await engine::Until(Consent::AreNotesAnswered);
+    Analytics::LogEvent("CMPDone");
 }
 
 engine::Routine LoadMainScene::TellOfUnfinishedSave() {
@@ -164,10 +187,13 @@ engine::Routine LoadMainScene::SendReport(std::shared_ptr<ErrorSaveRequestData> 
 }
 
 engine::Routine LoadMainScene::LoadGame() {
+    Analytics::LogEvent("Load", "Name", "MainSceneLoader_PreloadFinished");
+    Analytics::LogEngineEvent("Load_MainSceneLoader_PreloadFinished");
     text->SetText("Building World...");
     userinfo->SetText(AwsUplink::Instance()->GetUserIdForUi());
     co_await engine::NextFrame();
     BootFlags::SetLoadFlag();
+    Analytics::LogEvent("Load", "Name", "MainScene_Pre");
     const engine::RoutineId loading = engine::Scenes::LoadOverFrames("Scene3D");
     co_await engine::Finished(loading);
 }

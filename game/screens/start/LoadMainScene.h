@@ -36,6 +36,8 @@ private:
     static const Job kJobs[];
 
     engine::Routine RunJobs();
+    engine::Routine AskForTerms();
+    engine::Routine CheckConsent();
     engine::Routine TellOfUnfinishedSave();
     engine::Routine ReportLastRun();
     /// Until the report has arrived, a minute at most.

@@ -10,12 +10,14 @@
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/lib/Analytics.h"
 #include "game/lib/Logger.h"
 #include "game/lib/Text.h"
 #include "game/lib/TimeSpanExt.h"
 #include "game/rules/frame/IdleTimeCalculator.h"
 #include "game/rules/timeaway/FastForwardResultEventExt.h"
 #include "game/screens/timeaway/IdleProgressCards.h"
+#include "game/services/RemoteConfigSystem.h"
 #include "game/widgets/AdButtonView.h"
 #include "game/widgets/Res.h"
 #include "game/widgets/UiViewBehaviour.h"
@@ -80,6 +82,7 @@ public:
         UiViewBehaviour::OnPostHide();
         Logger::CrashlyticsLog("FFRView.Hide");
         firstData = true;
+        hasHinted = false;
     }
     bool OnBackButtonPressed() override { return false; }
 
@@ -150,7 +153,8 @@ private:
         const double prestige = contexts.gameMetaState->prestige().Value;
         const double gain = contexts.viewModel->prestigeGainedOnReset().Total;
         const double factor = ((gain + prestige) / 10 + 1) / (prestige / 10 + 1);
-        if (!(factor >= 2)) return;
+        if (!(factor >= 2) || !RemoteConfig::ShouldShowResetHint(contexts)) return;
+        if (!std::exchange(hasHinted, true)) Analytics::LogEvent("Hint_ResetNow", "Mul", factor);
         hint->SetActive(true);
         hintText->SetText(T("WelcomeBack/ResetHint", factor));
     }
@@ -171,6 +175,7 @@ private:
         if (!Contexts::sharedInstance().gameEvents->hasFastforwardResultEvent()) return;
         ConfirmDoubling();
         reallyWannaWatchAdQuestionPanel->SetActive(false);
+        Analytics::LogEvent("Rewarded_Video_Skipped");
         FastForwardResultEventExt::ActivateDoubler(Contexts::sharedInstance());
     }
 
@@ -199,7 +204,8 @@ private:
     Ref<FastForwardResultViewLayouter> resultLayouter{this, "results"};
     double lastDataUpdateTimestamp = 0;  // real seconds
     bool offlineRewardWasTimeLimited = false, hasStorageGain = false;
-    bool firstData = true;  // the gains count up from 0
+    bool hasHinted = false;  // has told that the hint is shown
+    bool firstData = true;   // the gains count up from 0
 };
 const engine::Registered<FastForwardResultView, UiViewBehaviour> kFastForwardResultView{"FastForwardResultView"};
 

@@ -12,7 +12,7 @@ TEST_F(Templates, AllAreWhole) {
     engine::Template::Read("test.ui", "");  // what tests before this one have left
     engine::SceneObject::Create("Game")->Add<GameController>();
     for (const std::string& name : engine::Template::Names()) {
-        const bool isScene = name == "Loader" || name == "Scene3D";
+        const bool isScene = name == "Loader" || name == "Scene3D" || name == "Start";
         canvas->SetActive(!isScene);  // scenes are built, but do not begin
         engine::SceneObject* built = engine::Template::Instantiate(name, canvas);
         if (isScene) built->Destroy();
