@@ -102,7 +102,7 @@ private:
     static constexpr auto kDeployed =
         GameMetaStateMatcher::AllOf(GameMetaStateMatcher::Level, GameMetaStateMatcher::GovernorTraits,
                                     GameMetaStateMatcher::GridPosition)
-            .NoneOf(GameMetaStateMatcher::ItemConsumed);
+            .NoneOf(GameMetaStateMatcher::ItemConsumed, GameMetaStateMatcher::GovernorEphemeral);
 
     bool Filter(GameMetaStateEntity&) override { return true; }
 

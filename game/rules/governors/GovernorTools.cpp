@@ -17,7 +17,8 @@ namespace {
 GameMetaStateEntity* FindAt(Contexts& contexts, const GameEntity& cell, int place) {
     for (GameMetaStateEntity* item :
          contexts.gameMetaState->GetEntitiesWithGridPosition(GridEntityExt::GetCellPosition(cell))) {
-        const bool isHere = item->hasGovernorTraits() && item->hasResourceTable() && !item->isItemConsumed();
+        const bool isHere = item->hasGovernorTraits() && item->hasResourceTable() && !item->isItemConsumed() &&
+                            !item->hasGovernorEphemeral();
         if (isHere && place-- == 0) return item;
     }
     return nullptr;

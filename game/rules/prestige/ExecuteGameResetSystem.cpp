@@ -25,6 +25,7 @@
 #include "game/rules/prestige/RunPrestige.h"
 #include "game/rules/quests/CreateNewQuestsSystem.h"
 #include "game/rules/research/TechStateTools.h"
+#include "game/rules/villages/VillageDeliveries.h"
 
 namespace game {
 
@@ -111,8 +112,10 @@ private:
         {
             const NoSaving noSaving(*contexts_.appState);
             const Place before = GetPlace();
+            NeutralVillageQuestTools::StoreAllQuestProgressToQuestState(contexts_);
             GovernorTime::AdjustGovernorAnchorBasedOnServerShiftInfo(contexts_);
             DropTheRun();
+            NeutralVillageQuestTools::StoreContentVersionInQuestStates(*contexts_.gameMetaState);
             ContentVersionManager::ApplyRebalanceIfApplicable(contexts_);
             ContentVersionManager::SwitchToLatestContentVersion(contexts_);
             simulation_.TearDown();
@@ -122,6 +125,7 @@ private:
             SettleTheWorld();
             TechStateTools::ProcessAllUnlocks(contexts_);
             Record();
+            NeutralVillageQuestTools::RestoreAllQuestProgressFromQuestState(contexts_);
         }
         GameReset::Finished.Raise(contexts_);
         if (oldVersion < kFirstVersionWithOtherRules &&

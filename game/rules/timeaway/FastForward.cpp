@@ -15,6 +15,7 @@
 #include "game/rules/frame/FreezableFeature.h"
 #include "game/rules/timeaway/Slices.h"
 #include "game/rules/villages/NeutralVillageQuestTools.h"
+#include "game/rules/villages/VillageDeliveries.h"
 
 namespace game {
 namespace {
@@ -117,7 +118,7 @@ double FastForward::Perform(const TimeLeapEvent& leap) {
         Settle(3);
         left -= slice;
         passed += slice;
-        const double next = left > 1 ? Slices::Next(contexts_, left, start_) : 0;
+        const double next = left > 1 ? Slices::Next(contexts_, left, passed, start_) : 0;
         if (next < 1) break;
 
         Progressed.Raise(passed / leap.LeapTimeSeconds);

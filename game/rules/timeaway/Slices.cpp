@@ -49,7 +49,7 @@ double GetTimeUntilNextBoostEnds(GameContext& game, double timeLeft, float clock
     return end.Seconds();
 }
 
-double GetTimeUntilNextQuestEnds(Contexts& contexts, double timeLeft) {
+double GetTimeUntilNextQuestEnds(Contexts& contexts, double timeLeft, double secondsPassed) {
     NextEnd end(timeLeft);
     for (const GameEntity* center :
          contexts.game->GetGroup(GameMatcher::AllOf(GameMatcher::Building, GameMatcher::ResourceCollectorHome))
@@ -57,7 +57,7 @@ double GetTimeUntilNextQuestEnds(Contexts& contexts, double timeLeft) {
         if (!NeutralVillageQuestTools::IsQuestActive(*center)) continue;
         const double left =
             std::min(NeutralVillageQuestTools::GetQuestTimeNeededWithCurrentRateSeconds(contexts, *center),
-                     NeutralVillageQuestTools::GetQuestFailTimeLeftSeconds(contexts, *center));
+                     NeutralVillageQuestTools::GetQuestFailTimeLeftSeconds(contexts, *center) - secondsPassed);
         if (left != 0) end.Add(std::max(left, 1.0), 60);
     }
     return end.Seconds();
@@ -69,9 +69,9 @@ double Slices::First(Contexts& contexts, double secondsAway, float clock) {
     return std::min(std::ceil(GetTimeUntilNextBoostEnds(*contexts.game, secondsAway, clock) + 1), kLongestFirst);
 }
 
-double Slices::Next(Contexts& contexts, double secondsLeft, float clock) {
+double Slices::Next(Contexts& contexts, double secondsLeft, double secondsPassed, float clock) {
     const double untilBoost = GetTimeUntilNextBoostEnds(*contexts.game, secondsLeft, clock);
-    const double length = std::ceil(GetTimeUntilNextQuestEnds(contexts, untilBoost));
+    const double length = std::ceil(GetTimeUntilNextQuestEnds(contexts, untilBoost, secondsPassed));
     const double untilLast = secondsLeft - kLast;
     return untilLast >= 1 ? std::min(length, untilLast) : length;
 }

@@ -11,7 +11,7 @@ namespace Slices {
 /// `clock` is the game clock at which the absence began.
 double First(Contexts& contexts, double secondsAway, float clock);
 /// Below 1 when nothing is left to simulate.
-double Next(Contexts& contexts, double secondsLeft, float clock);
+double Next(Contexts& contexts, double secondsLeft, double secondsPassed, float clock);
 
 }  // namespace Slices
 }  // namespace game

@@ -8,29 +8,21 @@
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameMetaStateContext.h"
-#include "game/entities/ResourceCollectorsContext.h"
 #include "game/lib/ResourceTools.h"
 #include "game/rules/building/GameRules.h"
 #include "game/rules/economy/EconomyUtils.h"
+#include "game/rules/governors/GovernorGeneration.h"
 #include "game/rules/governors/GovernorTime.h"
+#include "game/rules/governors/GovernorTools.h"
 #include "game/rules/villages/VillageOffers.h"
 
 namespace game {
 namespace {
 
-/// What is on record for a neutral village of the current map; none before its first delivery was asked for.
-const GovernorQuestState::I* QuestOf(Contexts& contexts, const GameEntity& center) {
-    const int* const slot = NeutralVillageQuestTools::FindSlot(contexts, center);
-    if (!slot) return nullptr;
-    return NeutralVillageQuestTools::GetQuestState(*contexts.gameMetaState,
-                                                   GameContextExt::GetCurrentMapId(*contexts.game), *slot);
-}
-
 void RecordPeak(Contexts& contexts, std::span<const double> byResource, ResourceList GovernorQuestState::I::*peak) {
     if (!contexts.gameMetaState->hasGovernorQuestState()) return;
-    const int64_t now = GovernorTime::GetGovernorGameTimeSeconds(contexts);
     for (GovernorQuestState::I& quest : contexts.gameMetaState->governorQuestState().StartedQuests) {
-        if (now > quest.QuestEnd) continue;
+        if (NeutralVillageQuestTools::IsQuestTimeover(contexts, quest, 0)) continue;
         for (size_t i = 0; i < byResource.size(); ++i)
             (quest.*peak).SetResourceIfBigger(static_cast<ResourceType>(i), byResource[i]);
     }
@@ -63,13 +55,16 @@ int64_t NeutralVillageQuestTools::GetSlotTimeLeft(Contexts& contexts, const Game
 }
 
 float NeutralVillageQuestTools::QuestPercentDone(Contexts& contexts, const GameEntity& center) {
-    const GovernorQuestState::I* quest = QuestOf(contexts, center);
-    if (!quest || !center.hasResourceTable()) return 0;
+    const GovernorQuestState::I* quest = GetQuestState(contexts, center);
+    const GameMetaStateEntity* const governor = quest ? GetEphemeralGovernor(contexts, center) : nullptr;
+    if (!governor || !center.hasResourceTable()) return 0;
+    // Somebody else may have come since, who wants other goods.
+    const ResourceType category = GovernorTools::GetGovernorResourceType(*governor);
+    const double demand = quest->Cost[category];
+    if (!(demand > 0)) return 0;
     ResourceList delivered = center.resourceTable().Amount.Copy();
     ResourceTools::SummarizeVirtualInPlace(delivered);
-    for (const ResourceList::Rse& demand : quest->Cost)  // one category
-        if (demand.V > 0) return static_cast<float>(std::min(1.0, delivered[demand.T] / demand.V));
-    return 0;
+    return static_cast<float>(std::min(1.0, delivered[category] / demand));
 }
 
 bool NeutralVillageQuestTools::IsQuestComplete(Contexts& contexts, const GameEntity& center) {
@@ -81,14 +76,28 @@ bool NeutralVillageQuestTools::IsQuestActive(const GameEntity& center) {
 }
 
 bool NeutralVillageQuestTools::IsQuestTimeover(Contexts& contexts, const GameEntity& center, double secondsFromNow) {
-    return GetQuestFailTimeLeftSeconds(contexts, center) < secondsFromNow;
+    const GovernorQuestState::I* quest = GetQuestState(contexts, center);
+    return quest && IsQuestTimeover(contexts, *quest, secondsFromNow);
 }
 
-void NeutralVillageQuestTools::StopQuest(Contexts& contexts, GameEntity& center) {
-    if (!IsQuestActive(center)) return;
-    center.RemoveResourceCollectorHome();
-    if (center.hasResourceConsumer()) center.RemoveResourceConsumer();
-    contexts.resourceCollectors->isResourceCollectionScheduleDirty(true);
+bool NeutralVillageQuestTools::IsQuestTimeover(Contexts& contexts, const GovernorQuestState::I& quest,
+                                               double secondsFromNow) {
+    return static_cast<double>(quest.QuestEnd - GovernorTime::GetGovernorGameTimeSeconds(contexts)) < secondsFromNow;
+}
+
+bool NeutralVillageQuestTools::IsGovernorLooted(Contexts& contexts, const GameEntity& center) {
+    using M = GameMetaStateMatcher;
+    const int* const slot = FindSlot(contexts, center);
+    if (!slot) return false;
+    GameMetaStateContext& meta = *contexts.gameMetaState;
+    const int mapId = GameContextExt::GetCurrentMapId(*contexts.game);
+    const GovernorQuestState::I* const quest = GetQuestState(meta, mapId, *slot);
+    const int seed = quest ? quest->Seed
+                           : GovernorTools::GetGovernorSeed(meta, mapId, *slot,
+                                                            GameContextExt::GetGameTime(*contexts.game));
+    const auto owned = meta.GetGroup(M::AllOf(M::ItemId, M::TxSeed, M::GovernorTraits))->GetEntities();
+    return std::any_of(owned.begin(), owned.end(),
+                       [seed](const GameMetaStateEntity* governor) { return governor->txSeed().Seed == seed; });
 }
 
 double NeutralVillageQuestTools::GetQuestTimeNeededWithCurrentRateSeconds(Contexts& contexts,
@@ -103,13 +112,12 @@ double NeutralVillageQuestTools::GetQuestTimeNeededWithCurrentRateSeconds(Contex
 }
 
 double NeutralVillageQuestTools::GetQuestFailTimeLeftSeconds(Contexts& contexts, const GameEntity& center) {
-    const GovernorQuestState::I* quest = QuestOf(contexts, center);
-    if (!quest) return std::numeric_limits<double>::max();
-    return static_cast<double>(quest->QuestEnd - GovernorTime::GetGovernorGameTimeSeconds(contexts));
+    if (!FindSlot(contexts, center)) return std::numeric_limits<double>::max();
+    return static_cast<double>(GetSlotTimeLeft(contexts, center));
 }
 
 ResourceList NeutralVillageQuestTools::GetQuestDemand(Contexts& contexts, const GameEntity& center) {
-    const GovernorQuestState::I* quest = QuestOf(contexts, center);
+    const GovernorQuestState::I* quest = GetQuestState(contexts, center);
     return quest ? quest->Cost : ResourceList{};
 }
 

@@ -28,12 +28,12 @@ bool IsQuestComplete(Contexts& contexts, const GameEntity& center);
 bool IsQuestActive(const GameEntity& center);
 /// Whether its time is over so many seconds from now. False for one that was never started.
 bool IsQuestTimeover(Contexts& contexts, const GameEntity& center, double secondsFromNow);
-/// What is delivered stays.
-void StopQuest(Contexts& contexts, GameEntity& center);
+/// Whether the player has the governor already.
+bool IsGovernorLooted(Contexts& contexts, const GameEntity& center);
 
 /// Seconds until the demand is met as things go now; infinity when it never will be.
 double GetQuestTimeNeededWithCurrentRateSeconds(Contexts& contexts, const GameEntity& center);
-/// Seconds until its time is over; the largest number for what has no quest.
+/// Seconds until the next governor comes; the largest number for what is no neutral village centre.
 double GetQuestFailTimeLeftSeconds(Contexts& contexts, const GameEntity& center);
 /// Of one category; empty for what has no quest.
 ResourceList GetQuestDemand(Contexts& contexts, const GameEntity& center);

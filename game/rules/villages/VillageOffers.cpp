@@ -52,9 +52,24 @@ GovernorQuestState::I* NeutralVillageQuestTools::GetQuestState(GameMetaStateCont
     return quest == quests.end() ? nullptr : &*quest;
 }
 
+GovernorQuestState::I* NeutralVillageQuestTools::GetQuestState(Contexts& contexts, const GameEntity& center) {
+    const int* const slot = FindSlot(contexts, center);
+    if (!slot) return nullptr;
+    return GetQuestState(*contexts.gameMetaState, GameContextExt::GetCurrentMapId(*contexts.game), *slot);
+}
+
 // Offers
 
 namespace {
+
+const std::string kFirstGovernor(FIRST_GOV_PRODUCT_ID);
+
+/// Whoever waits on another map is made anew when somebody goes there.
+void ForgetFirstGovernorOfOtherMaps(GameMetaStateContext& meta, int mapId) {
+    for (GameMetaStateEntity* first : meta.GetEntitiesWithTxProductId(kFirstGovernor).GetEntities()) {
+        if (first->hasGovernorEphemeral() && first->governorEphemeral().MapId != mapId) meta.DestroyEntity(first);
+    }
+}
 
 GameMetaStateEntity* CreateFirstGovernor(GameMetaStateContext& meta, int seed) {
     GovernorTraits traits;
@@ -63,7 +78,7 @@ GameMetaStateEntity* CreateFirstGovernor(GameMetaStateContext& meta, int seed) {
         traits.Degree[id] = 0;
     }
     GameMetaStateEntity* const governor = meta.CreateEntity();
-    governor->AddTxProductId(std::string(FIRST_GOV_PRODUCT_ID));
+    governor->AddTxProductId(kFirstGovernor);
     governor->AddResourceTable(ResourceList{}.Copy());
     governor->AddTxSeed(seed);
     governor->AddGovernorTraits(std::move(traits.Roll), std::move(traits.Degree));
@@ -91,6 +106,7 @@ GameMetaStateEntity* CreateEphemeralGovernorForSlot(GameMetaStateContext& meta, 
         if (auto old = GameData::Read(quest->BVer)) before.emplace(std::move(old));
     }
 
+    if (slotId == 1) ForgetFirstGovernorOfOtherMaps(meta, mapId);
     const bool isFirst = slotId == 1 && !HasFirstGovernor(meta);
     GameMetaStateEntity* const governor =
         isFirst ? CreateFirstGovernor(meta, seed)
@@ -141,7 +157,7 @@ GameMetaStateEntity* NeutralVillageQuestTools::GetEphemeralGovernor(Contexts& co
 }
 
 bool NeutralVillageQuestTools::HasFirstGovernor(GameMetaStateContext& meta) {
-    const auto& first = meta.GetEntitiesWithTxProductId(std::string(FIRST_GOV_PRODUCT_ID));
+    const auto& first = meta.GetEntitiesWithTxProductId(kFirstGovernor);
     return std::any_of(first.begin(), first.end(),
                        [](const GameMetaStateEntity* entity) { return entity->hasGovernorTraits(); });
 }

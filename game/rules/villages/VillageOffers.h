@@ -38,6 +38,9 @@ int GetSlotIdFromPosition(int mapId, HexCoord position);
 HexCoord GetPositionFromSlotId(int mapId, int slotId);
 /// What is on record of a slot's deliveries; none before the first was asked for.
 GovernorQuestState::I* GetQuestState(GameMetaStateContext& meta, int mapId, int slotId);
+/// None for what is no neutral village centre, too.
+GovernorQuestState::I* GetQuestState(Contexts& contexts, const GameEntity& center);
+bool IsQuestTimeover(Contexts& contexts, const GovernorQuestState::I& quest, double secondsFromNow);
 
 /// None for what is no neutral village centre.
 GameMetaStateEntity* GetEphemeralGovernor(Contexts& contexts, const GameEntity& center);

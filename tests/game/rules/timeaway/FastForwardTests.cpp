@@ -35,7 +35,7 @@ TEST(FastForwardTests, SlicesEndWithBoostsAndTheLastQuarterOfAnHourStandsForItse
         double left = absence.seconds - slices[0];
         for (GameEntity* boost : boosts) boost->ReplaceFsmData(FsmData_FsmState::Ready, FsmData_FsmType::Boost);
         while (left > 1) {
-            slices.push_back(Slices::Next(contexts, left, 0));
+            slices.push_back(Slices::Next(contexts, left, absence.seconds - left, 0));
             left -= slices.back();
         }
         EXPECT_EQ(slices, absence.slices) << absence.seconds;

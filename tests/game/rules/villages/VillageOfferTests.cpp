@@ -49,10 +49,13 @@ TEST_F(VillageOffers, StayForAnIntervalOrForTheirDeliveries) {
 }
 
 TEST_F(VillageOffers, TheFirstGovernorIsTheSameForEverybody) {
-    GameMetaStateEntity* const first = GetEphemeralGovernor(meta, kMap, 1, 0);
+    GameMetaStateEntity* first = GetEphemeralGovernor(meta, kMap, 1, 0);
     EXPECT_EQ(first->txProductId().Data, FIRST_GOV_PRODUCT_ID);
     EXPECT_EQ(first->governorTraits().GetTier(), 0);
     EXPECT_GT(QuestResourceDemandForGovernor(meta, kMap, 1, 0), 0);
+    const GameMetaStateEntity* const elsewhere = GetEphemeralGovernor(meta, kMap + 1, 1, 0);
+    EXPECT_EQ(elsewhere->txProductId().Data, FIRST_GOV_PRODUCT_ID) << "nobody has won him yet";
+    first = GetEphemeralGovernor(meta, kMap, 1, 0);
     ASSERT_TRUE(TransactionTools::MakeGovernorPermanent(meta, *first, false));
     EXPECT_NE(GetEphemeralGovernor(meta, kMap, 1, 0)->txProductId().Data, FIRST_GOV_PRODUCT_ID);
     EXPECT_FALSE(first->hasGridPosition()) << "somebody else lives there";

@@ -58,6 +58,10 @@ TEST_F(VillageToolsTests, ANeutralVillageOpensWithItsDeliveries) {
     center.AddResourceTable({{ResourceType::Food, 100}, {ResourceType::Grains, 50}});
     EXPECT_EQ(NeutralVillageQuestTools::QuestPercentDone(contexts, center), 0) << "nothing is on record";
 
+    GameMetaStateEntity& governor = *contexts.gameMetaState->CreateEntity();
+    governor.AddTxProductId("Gov.F.Rnd.1");
+    governor.AddTxSeed(0);
+    governor.AddGovernorEphemeral(100, 0, 0, 7, 25);
     GovernorQuestState::I quest{.MapId = 0, .SlotId = 7, .Cost = {{ResourceType::Food, 500}}};
     contexts.gameMetaState->SetGovernorQuestState({quest}, 0);
     EXPECT_EQ(NeutralVillageQuestTools::QuestPercentDone(contexts, center), 0.5f);

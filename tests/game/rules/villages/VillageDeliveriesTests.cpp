@@ -1,0 +1,123 @@
+#include <gmock/gmock.h>
+
+#include "game/rules/governors/GovernorTime.h"
+#include "game/rules/governors/GovernorTools.h"
+#include "game/rules/prestige/GameReset.h"
+#include "game/rules/villages/NeutralVillageQuestTools.h"
+#include "game/rules/villages/VillageDeliveries.h"
+#include "game/rules/villages/VillageOffers.h"
+#include "game/rules/villages/VillageTools.h"
+#include "tests/game/Realm.h"
+
+namespace game {
+namespace {
+
+using namespace NeutralVillageQuestTools;
+
+constexpr int64_t kDay = 86400;
+
+class VillageDeliveries : public testing::Test {
+protected:
+    VillageDeliveries() { GovernorTime::SetGovernorGameTimeAnchor(meta, 1'700'000'000); }
+
+    GameEntity& Village(int slot) { return realm.Cell(GetPositionFromSlotId(0, slot)); }
+    GovernorQuestState::I& Record() { return *GetQuestState(realm.contexts, village); }
+    void Bring(double share) {
+        const ResourceList::Rse demand = *Record().Cost.begin();
+        village.resourceTable().Amount.AddResource(demand.T, demand.V * share);
+        village.ReplaceResourceTable(village.resourceTable());
+        realm.PlayFrames(1);
+    }
+    /// To the next governors.
+    void Wait(int64_t seconds) {
+        GovernorTime::SetGovernorGameTimeAnchor(meta, GovernorTime::GetGovernorGameTimeAnchor(meta) + seconds);
+        realm.Play(11);
+    }
+
+    Realm realm;
+    GameMetaStateContext& meta = *realm.contexts.gameMetaState;
+    GameEntity& village = Village(2);
+};
+
+TEST_F(VillageDeliveries, WinTheGovernorAndTheVillageOnce) {
+    ASSERT_TRUE(StartQuest(realm.contexts, village));
+    EXPECT_FALSE(StartQuest(realm.contexts, village)) << "carts are on their way already";
+    ASSERT_EQ(Record().Cost.Count(), 1);
+    EXPECT_GT(Record().Cost.Sum(), 0);
+    EXPECT_TRUE(village.hasResourceConsumer());
+
+    Bring(0.75);
+    EXPECT_FLOAT_EQ(QuestPercentDone(realm.contexts, village), 0.75f);
+    EXPECT_EQ(VillageTools::VillageCenterFreeTiles(realm.contexts, &village), 3) << "of five";
+    EXPECT_FALSE(ClaimReward(realm.contexts, village));
+    EXPECT_TRUE(IsQuestActive(village));
+    Bring(0.25);
+    EXPECT_FALSE(IsQuestActive(village)) << "it has enough";
+
+    realm.contexts.appState->ReplaceFreezeSimForSaving(1);
+    EXPECT_FALSE(ClaimReward(realm.contexts, village));
+    EXPECT_TRUE(IsQuestComplete(realm.contexts, village)) << "nothing is lost while a save is being written";
+    realm.contexts.appState->ReplaceFreezeSimForSaving(0);
+
+    ASSERT_TRUE(ClaimReward(realm.contexts, village));
+    EXPECT_FALSE(ClaimReward(realm.contexts, village));
+    GetEphemeralGovernor(realm.contexts, village);  // a panel that is still open asks once more
+    realm.PlayFrames(2);
+    EXPECT_TRUE(village.isPlayerOwned());
+    EXPECT_EQ(village.resourceTable().Amount.Sum(), 0);
+    const std::vector<GameMetaStateEntity*> won = GovernorTools::GetLivingGovernors(meta);
+    ASSERT_EQ(won.size(), 1);
+    EXPECT_FALSE(won[0]->hasGridPosition());
+    EXPECT_FALSE(GovernorTools::GetDeployedGovernor(realm.contexts, village, 0)) << "he has to be sent there";
+    EXPECT_EQ(VillageTools::VillageTilesUsed(realm.contexts, village), 4) << "all its buildings";
+}
+
+TEST_F(VillageDeliveries, RestAndGoOnUntilTheirTimeIsOver) {
+    ASSERT_TRUE(StartQuest(realm.contexts, village));
+    const GovernorQuestState::I begun = Record();
+    Bring(0.5);
+    StopQuest(realm.contexts, village);
+    EXPECT_FALSE(village.hasResourceConsumer());
+    realm.Play(5);
+    ASSERT_TRUE(StartQuest(realm.contexts, village));
+    EXPECT_FLOAT_EQ(QuestPercentDone(realm.contexts, village), 0.5f);
+    EXPECT_GT(Record().QuestStart, begun.QuestStart);
+    EXPECT_EQ(Record().QuestEnd, begun.QuestEnd);
+    EXPECT_EQ(Record().Cost.Sum(), begun.Cost.Sum());
+
+    Wait(kDay);
+    EXPECT_FALSE(IsQuestActive(village));
+    EXPECT_TRUE(IsQuestTimeover(realm.contexts, village, 0));
+    EXPECT_THROW(StartQuest(realm.contexts, village), std::logic_error);
+    RestartQuest(realm.contexts, village);
+    EXPECT_TRUE(IsQuestActive(village));
+    EXPECT_NE(Record().Seed, begun.Seed);
+    EXPECT_EQ(QuestPercentDone(realm.contexts, village), 0);
+}
+
+TEST_F(VillageDeliveries, OutliveAResetWithinTheirTime) {
+    ASSERT_TRUE(StartQuest(realm.contexts, village));
+    Bring(0.5);
+    ASSERT_TRUE(GameReset::Begin(realm.contexts));
+    realm.PlayFrames(2);
+    GameEntity& again = Village(2);
+    EXPECT_FLOAT_EQ(QuestPercentDone(realm.contexts, again), 0.5f);
+    EXPECT_FALSE(IsQuestActive(again));
+    EXPECT_TRUE(StartQuest(realm.contexts, again));
+    EXPECT_FLOAT_EQ(QuestPercentDone(realm.contexts, again), 0.5f);
+}
+
+TEST_F(VillageDeliveries, BeginAnewWhenSomebodyElseWantsOtherGoods) {
+    ASSERT_TRUE(StartQuest(realm.contexts, village));
+    Bring(1);
+    const ResourceType before = Record().Cost.begin()->T;
+    const ResourceType other = before == ResourceType::Food ? ResourceType::Wood : ResourceType::Food;
+    Record().Cost = ResourceList{{other, 100}};
+    EXPECT_FALSE(IsQuestComplete(realm.contexts, village));
+    ASSERT_TRUE(StartQuest(realm.contexts, village));
+    EXPECT_GT(Record().Cost[before], 0);
+    EXPECT_EQ(village.resourceTable().Amount.Sum(), 0);
+}
+
+}  // namespace
+}  // namespace game
