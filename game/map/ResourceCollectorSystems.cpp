@@ -2,8 +2,6 @@
 
 #include <memory>
 
-#include "engine/render/Camera.h"
-#include "engine/time/Clock.h"
 #include "engine/ui/Template.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/CacheContext.h"
@@ -12,17 +10,12 @@
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
 #include "game/entities/RenderContext.h"
-#include "game/entities/ViewModelContext.h"
-#include "game/entities/ViewModelTools.h"
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/GridExt.h"
 #include "game/lib/MyGridMap.h"
 #include "game/lib/ObjectPoolGo.h"
 #include "game/map/HexCell3D.h"
 #include "game/map/ResourceCollectorView.h"
-#include "game/map/signs/CellLevelView.h"
-#include "game/map/signs/CellStateView.h"
-#include "game/map/signs/ClaimButtonView.h"
 #include "game/rules/frame/System.h"
 #include "game/rules/transport/ResourceCollectorExtensions.h"
 
@@ -34,9 +27,7 @@ using ResourceCollectorAssignmentCacheExt::IsSelected;
 
 namespace {
 
-ResourceCollectorView* ViewOf(const GameEntity& cart) {
-    return cart.hasView() && cart.view().Go ? cart.view().Go->Get<ResourceCollectorView>() : nullptr;
-}
+constexpr auto ViewOf = ResourceCollectorView::Of;
 
 const Matcher<GameEntity> kLoadedCart =
     GameMatcher::AllOf(GameMatcher::ResourceCollector, GameMatcher::ResourceTable, GameMatcher::View);
@@ -108,12 +99,25 @@ public:
             if (!object) continue;
             const auto place = PlaceOf(*cart);
             object->SetActive(place.has_value());
-            if (place) object->SetLocalPosition(*place);
+            if (!place) continue;
+            object->SetLocalPosition(*place);
+            if (IsArriving(*cart)) ViewOf(*cart)->TurnAlongTheEdge();
         }
     }
 
 private:
     static constexpr float kAboveGround = 0.15f;
+
+    /// Or there already.
+    static bool IsArriving(const GameEntity& cart) {
+        constexpr float kNear = 0.3f;  // in steps between cells
+        if (!cart.hasMoverDestination() || !cart.hasPath()) return true;
+        const PathComponent& path = cart.path();
+        const auto& points = cart.moverDestination().Destinations;
+        if (static_cast<size_t>(path.Index) + 1 < path.Data.size() || points.empty()) return false;
+        const Vector3 place = cart.position().Pos;
+        return std::hypot(points.back().x - place.x, points.back().y - place.y) < kNear;
+    }
 
     /// None where the land is out of view or undiscovered.
     std::optional<Vector3> PlaceOf(const GameEntity& cart) const {
@@ -143,46 +147,6 @@ private:
     Group<GameEntity>* carts_;
 };
 SYSTEM(RenderResourceCollectorPositionSystem)
-
-/// The amounts on the carts give way to all other signs, and to those of the carts before them.
-class RenderResourceCollectorAmountsSystem : public IExecuteSystem {
-public:
-    explicit RenderResourceCollectorAmountsSystem(Contexts& contexts)
-        : game_(*contexts.game), carts_(game_.GetGroup(kLoadedCart)) {}
-
-    void Execute() override {
-        const engine::Camera* camera = engine::Camera::Main();
-        if (!camera) return;
-        shown_.clear();
-        for (const GameEntity* cart : carts_->GetEntities()) {
-            const ResourceCollectorView* view = ViewOf(*cart);
-            SignText* amounts = view ? view->Amounts() : nullptr;
-            if (!amounts) continue;
-            const bool hasRoom = HasRoom(*amounts, GridEntityExt::GetCellPositionRounded(*cart), *camera);
-            amounts->Fade(hasRoom, engine::Clock::Main().UnscaledDelta());
-            if (hasRoom) shown_.push_back(amounts);
-        }
-    }
-
-private:
-    bool HasRoom(SignText& amounts, HexCoord place, const engine::Camera& camera) const {
-        const auto isTouched = [&](MapSign* sign) { return sign && amounts.Touches(*sign, camera); };
-        if (std::ranges::any_of(shown_, isTouched)) return false;
-        return std::ranges::none_of(GridExt::SELF_AND_NEIGHBOURS, [&](HexCoord way) {
-            const GameEntity* cell = GridEntityExt::GetGridEntitySafe(game_, place + way);
-            const ViewModelEntity* model = cell ? ViewModelTools::GetViewModel(*cell) : nullptr;
-            if (!model || !model->isVisible()) return false;
-            return (model->hasClaimButtonViewLink() && isTouched(model->claimButtonViewLink().View.Get())) ||
-                   (model->hasCellLevelViewLink() && isTouched(model->cellLevelViewLink().View.Get())) ||
-                   (model->hasCellStateViewLink() && isTouched(model->cellStateViewLink().View.Get()));
-        });
-    }
-
-    GameContext& game_;
-    Group<GameEntity>* carts_;
-    std::vector<SignText*> shown_;
-};
-SYSTEM(RenderResourceCollectorAmountsSystem)
 
 /// Turns a cart to the point that it drives to.
 class RenderResourceCollectorHeadingSystem : public ReactiveSystem<GameEntity> {

@@ -6,6 +6,7 @@
 #include "engine/render/MeshLibrary.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Registered.h"
+#include "game/entities/GameContext.h"
 #include "game/lib/NumberExt.h"
 #include "game/lib/ResourceTools.h"
 #include "game/widgets/Res.h"
@@ -34,6 +35,10 @@ std::string_view MeshOf(ResourceType type) {
 
 }  // namespace
 
+ResourceCollectorView* ResourceCollectorView::Of(const GameEntity& cart) {
+    return cart.hasView() && cart.view().Go ? cart.view().Go->Get<ResourceCollectorView>() : nullptr;
+}
+
 void ResourceCollectorView::OnCreated() {
     SetResourceType(ResourceType::Count);
     Listen(load_->visibilityChanged, [this](bool visible) { VisibilityChanged(visible); });
@@ -44,6 +49,7 @@ void ResourceCollectorView::Reset() {
     highlighter_->SetActive(false);
     amount_->Vanish();
     isHighlighted_ = false;
+    way_ = {};
     resources_.Clear();
     UpdateResourceDisplay();
 }
@@ -100,9 +106,14 @@ void ResourceCollectorView::SetHighlighted(bool highlighted) {
 
 void ResourceCollectorView::TurnTowards(Vector3 way) {
     if (way.x * way.x + way.z * way.z < 1e-6f) return;
+    way_ = way;
     const float degrees = std::atan2(-way.z, way.x) * 180 / std::numbers::pi_v<float>;
     Tween::Kill(mesh_.Get());
     Tween::Rotate(mesh_.Get(), engine::Quaternion::AroundAxis({0, 1, 0}, degrees), 0.5f);
+}
+
+void ResourceCollectorView::TurnAlongTheEdge() {
+    if (way_.z != 0) TurnTowards({way_.x < 0 ? -1.0f : 1.0f, 0, 0});
 }
 
 const engine::Registered<ResourceCollectorView> kResourceCollectorView{"ResourceCollectorView"};

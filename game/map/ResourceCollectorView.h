@@ -6,9 +6,14 @@
 
 namespace game {
 
+class GameEntity;
+
 /// A cart as the player sees it: how it is loaded, and whether it serves the selected building.
 class ResourceCollectorView final : public engine::View {
 public:
+    /// None for one that is out of sight.
+    static ResourceCollectorView* Of(const GameEntity& cart);
+
     /// The goods on the cart, listed above it. Works only while somebody sees the cart.
     void SetResources(const ResourceList& cargo);
     /// What lies on the wagon; Count for nothing.
@@ -17,6 +22,8 @@ public:
     SignText* Amounts() const { return amount_->Object().IsActive() ? amount_.Get() : nullptr; }
     void SetHighlighted(bool highlighted);
     void TurnTowards(engine::Vector3 way);
+    /// Carts stop at the southern edge of a tile: there the horse must not stand over the cliff.
+    void TurnAlongTheEdge();
     /// Nothing moves or shows of what the object was before.
     void Reset();
 
@@ -33,6 +40,7 @@ private:
 
     ResourceList resources_;
     std::string shownMesh_;
+    engine::Vector3 way_;
     bool isVisible_ = false, isHighlighted_ = false;
 };
 

@@ -11,14 +11,14 @@
 namespace game {
 namespace {
 
-constexpr float kHeight = 36, kLeastWidth = 52, kPadding = 14, kSign = 24, kGap = 4;
+constexpr float kHeight = 36, kLeastWidth = 46, kPadding = 11, kSign = 24, kSmallSign = 16, kArrow = 14, kGap = 3;
 constexpr float kLineWidth = 24, kLineHeight = 5, kLineAboveFoot = 6;
 constexpr float kLevelAboveMiddle = 2;
 
-/// Points up, around the given middle.
+/// Points up, around the given middle. It is small: late in the game most buildings could grow.
 void PaintArrow(engine::Painter& painter, float x, const engine::Color& color) {
-    painter.Triangle({x - 10, 0}, {x + 10, 0}, {x, 11}, color);
-    painter.Box({x - 4.5f, -10, 9, 11}, {.top = color, .radius = 1});
+    painter.Triangle({x - 7, 0}, {x + 7, 0}, {x, 8}, color);
+    painter.Box({x - 3, -7, 6, 8}, {.top = color, .radius = 1});
 }
 
 }  // namespace
@@ -85,14 +85,14 @@ void CellLevelView::Paint(engine::Painter& painter) {
     level_.Fit({0, 0});
     const float number = showsLevel ? std::max(level_.TextSize().x, kLineWidth) : 0;
     const float content =
-        number + kSign * static_cast<float>(count + showsArrow) + kGap * static_cast<float>(parts - 1);
+        number + kSign * static_cast<float>(count) + kArrow * showsArrow + kGap * static_cast<float>(parts - 1);
     const float width = std::max(kLeastWidth, content + 2 * kPadding);
     engine::Skin::Find("level", signs_.kind == Kind::Castle ? "own" : "")
         .Paint(painter, {-width / 2, -kHeight / 2, width, kHeight});
 
     float x = -content / 2;
     if (showsLevel) {
-        const bool showsLine = signs_.payable > 0;
+        const bool showsLine = signs_.payable > 0 && !showsArrow;  // which says that all of it is there
         painter.Text(level_, {x + number / 2, showsLine ? kLevelAboveMiddle : 0});
         if (showsLine) {
             const engine::Rect line{x + (number - kLineWidth) / 2, kLineAboveFoot - kHeight / 2, kLineWidth,
@@ -108,13 +108,15 @@ void CellLevelView::Paint(engine::Painter& painter) {
         x += kSign + kGap;
     }
     if (showsArrow) {
-        PaintArrow(painter, x + kSign / 2,
+        PaintArrow(painter, x + kArrow / 2,
                    signs_.arrow == Arrow::NextTier ? UpgradeArrowColorNextTier : UpgradeArrowColorNormal);
     }
     if (signs_.boost != Boost::None) {
         // On the edge, so that the badge grows no wider.
-        painter.Picture({width / 2 - kSign, kHeight / 2 - kSign / 2, kSign, kSign}, "bolt",
-                        {.grey = signs_.boost == Boost::Ready ? 1.0f : 0.0f});
+        const bool isRunning = signs_.boost == Boost::Running;
+        const float size = isRunning ? kSign : kSmallSign;
+        painter.Picture({width / 2 - size, (kHeight - size) / 2, size, size}, "bolt",
+                        {.grey = isRunning ? 0.0f : 1.0f});
     }
 }
 

@@ -87,7 +87,7 @@ void CellStateView::PopMark() {
 
 float CellStateView::AlphaFor(const engine::Camera& camera) const {
     constexpr float kNear = 2.9f, kFar = 3.3f;
-    if (halt_ != Halt::None) return 1;
+    if (halt_ != Halt::None) return Clarity();
     if (!production_.isVisible && !load_.isVisible) return 0;
     return MapSign::AlphaFor(camera) *
            engine::Clamp01((kFar - DistanceFromMiddle(camera, Object().Position())) / (kFar - kNear));

@@ -5,6 +5,7 @@
 
 #include "engine/render/Camera.h"
 #include "engine/scene/SceneObject.h"
+#include "engine/ui/Interface.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/ViewModelContext.h"
@@ -15,7 +16,7 @@ namespace game {
 bool MapSign::IsPanelOpen = false;
 
 engine::Vector3 MapSign::PlaceAt(HexCoord cell, Contexts& contexts) {
-    return GridExt::GetWorldPosition(cell, contexts) + engine::Vector3{0, 0.1f, -0.87f};
+    return GridExt::GetWorldPosition(cell, contexts) + engine::Vector3{0, 0.1f, -1};
 }
 
 bool MapSign::IsFarAway(const engine::Camera& camera) {
@@ -44,6 +45,28 @@ bool MapSign::Touches(MapSign& other, const engine::Camera& camera) {
     const float up = Dot(way, place.up) / Dot(place.up, place.up);
     return own.x < right + its.Right() && right + its.x < own.Right() && own.y < up + its.Top() &&
            up + its.y < own.Top();
+}
+
+bool MapSign::IsCut(const engine::Camera& camera) {
+    const engine::Rect own = Bounds();
+    const engine::PaintPlace place = Place(camera);
+    for (const float x : {own.x, own.x + own.width / 2, own.Right()}) {
+        for (const float y : {own.y, own.Top()}) {
+            const engine::Vector3 pixel = camera.WorldToScreen(place.origin + place.right * x + place.up * y);
+            if (engine::Interface::Hit({pixel.x, pixel.y})) return true;
+        }
+    }
+    return false;
+}
+
+void MapSign::Fade(float seconds) {
+    constexpr float kFadeTime = 0.2f;
+    clarity_ = engine::Clamp01(clarity_ + (hasRoom_ ? seconds : -seconds) / kFadeTime);
+}
+
+void MapSign::Vanish() {
+    hasRoom_ = false;
+    clarity_ = 0;
 }
 
 float MapSign::DistanceFromMiddle(const engine::Camera& camera, engine::Vector3 place) {

@@ -10,11 +10,6 @@ void SignText::SetText(std::string_view text) {
     if (layout_.Set(text, style)) Repaint();
 }
 
-void SignText::Fade(bool hasRoom, float seconds) {
-    constexpr float kFadeTime = 0.2f;
-    alpha_ = engine::Clamp01(alpha_ + (hasRoom ? seconds : -seconds) / kFadeTime);
-}
-
 void SignText::Paint(engine::Painter& painter) {
     layout_.Fit({0, 0});
     painter.Text(layout_, {0, 0}, {.outline = 6});

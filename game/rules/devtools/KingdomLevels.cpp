@@ -52,10 +52,6 @@ int KingdomLevels::CarriedLevel(BuildingType kind, HexCoord place, int wanted) c
         const double supply = SupplyFor(place, input) / TechBoost(kind);
         while (level > 1 && BalanceTools::ConverterConsumptionPerSecondWithLocalBoosts(kind, level)[input] > supply)
             --level;
-        if (std::getenv("KL") &&
-            BalanceTools::ConverterConsumptionPerSecondWithLocalBoosts(kind, level)[input] > supply)
-            printf("%s@%d %s wants %g has %g\n", NameOf(kind).data(), level, NameOf(input).data(),
-                   BalanceTools::ConverterConsumptionPerSecondWithLocalBoosts(kind, level)[input], supply);
     }
     return level;
 }

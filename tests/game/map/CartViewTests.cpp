@@ -21,6 +21,11 @@ TEST_F(MapViewFixture, CartsAreSeenOnTheRoadOnly) {
     EXPECT_TRUE(object->IsActive());
     EXPECT_NEAR(object->Position().y, PlaceOf(home).y + 0.15f, 0.001f);
 
+    ResourceCollectorView::Of(cart)->TurnTowards({0.5f, 0, -1});
+    Wait(0.6f);
+    EXPECT_NEAR((object->Find("mesh")->Rotation() * engine::Vector3{1, 0, 0}).z, 0, 0.01f)
+        << "it stands along the edge, or the horse would hang over the cliff";
+
     cart.RemovePosition();
     Step();
     EXPECT_FALSE(cart.hasView());

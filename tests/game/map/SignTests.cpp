@@ -4,8 +4,10 @@
 #include "game/entities/ViewModelTools.h"
 #include "game/map/signs/CellLevelView.h"
 #include "game/map/signs/CellStateView.h"
+#include "game/map/signs/ClaimButtonView.h"
 #include "game/map/signs/ResourceTransferView.h"
 #include "game/rules/economy/EconomyUtils.h"
+#include "game/rules/transport/ResourceCollectorExtensions.h"
 #include "tests/Allocations.h"
 #include "tests/game/map/MapViewFixture.h"
 
@@ -88,6 +90,41 @@ TEST_F(SignTests, BuildingsWithCartsTellHowBusyTheyAre) {
         EXPECT_EQ(gauge->IngressLoadVisible(), tells) << NameOf(type);
         EXPECT_EQ(gauge->ProductionInfoVisible(), type == BuildingType::Farm) << NameOf(type);
     }
+}
+
+/// Late in the game the map would be covered with signs.
+TEST_F(SignTests, SignsGiveWay) {
+    Begin();
+    GameEntity& cell = Build(BuildingType::Foodgatherer);
+    CellStateView& gauge = *GaugeOf(cell);
+    const CellLevelView& badge = *ViewModelTools::GetViewModel(cell)->cellLevelViewLink().View;
+    const GameEntity& land = realm->Cell({1, 1});
+    const ClaimButtonView& price = *ViewModelTools::GetViewModel(land)->claimButtonViewLink().View;
+    EXPECT_TRUE(gauge.HasRoom() && badge.HasRoom() && price.HasRoom());
+
+    const engine::Vector3 place = gauge.Object().Position();
+    gauge.Object().SetPosition(price.Object().Position() + engine::Vector3{0, -0.5f, -1});
+    gauge.SetHalt(Halt::Stalled, ResourceType::Wine);
+    Wait(0.5f);
+    EXPECT_TRUE(price.IsGone() && gauge.HasRoom()) << "a mark stands before the price";
+    gauge.SetHalt(Halt::None, ResourceType::Count);
+    gauge.Object().SetPosition(place);
+
+    GameEntity& cart =
+        ResourceCollectorExtensions::CreateResourceCollector(*realm->contexts.game, HexCoord::East, 0, 5);
+    Wait(0.5f);
+    EXPECT_TRUE(gauge.IsGone()) << "a cart stands there";
+    cart.RemovePosition();
+    Wait(0.5f);
+    EXPECT_TRUE(gauge.HasRoom() && price.HasRoom());
+
+    const engine::Vector3 pixel = engine::Camera::Main()->WorldToScreen(badge.Object().Position());
+    InterfaceFixture::Build("Test: Area at=bottomleft w=20 h=200 + Box(hud) + Button")
+        ->Get<engine::RectTransform>()
+        ->SetAnchoredPosition({pixel.x + 20, pixel.y - 100});
+    Wait(0.5f);
+    EXPECT_TRUE(badge.IsGone()) << "half of it would be behind a button";
+    EXPECT_TRUE(price.HasRoom());
 }
 
 TEST_F(SignTests, SignsAtRestAskForNoMemory) {

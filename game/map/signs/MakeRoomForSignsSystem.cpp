@@ -1,0 +1,125 @@
+#include <algorithm>
+
+#include "engine/render/Camera.h"
+#include "engine/time/Clock.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/GridEntityExt.h"
+#include "game/entities/ViewModelContext.h"
+#include "game/entities/ViewModelTools.h"
+#include "game/lib/GridExt.h"
+#include "game/map/ResourceCollectorView.h"
+#include "game/map/signs/CellLevelView.h"
+#include "game/map/signs/CellStateView.h"
+#include "game/map/signs/ClaimButtonView.h"
+#include "game/rules/frame/System.h"
+
+namespace game {
+
+/// No sign hangs half behind a button, and of two that would cover each other only one is seen: prices and gauges give
+/// way to marks, the loads of carts to everything. A cart that stands before a building is seen in place of its gauge.
+class MakeRoomForSignsSystem : public IExecuteSystem {
+public:
+    explicit MakeRoomForSignsSystem(Contexts& contexts)
+        : game_(*contexts.game),
+          seen_(contexts.viewModel->GetGroup(
+              ViewModelMatcher::AllOf(ViewModelMatcher::Visible, ViewModelMatcher::GameEntityLink))),
+          carts_(game_.GetGroup(
+              GameMatcher::AllOf(GameMatcher::ResourceCollector, GameMatcher::Position, GameMatcher::View))) {}
+
+    void Execute() override {
+        camera_ = engine::Camera::Main();
+        if (!camera_) return;
+        const engine::Clock& clock = engine::Clock::Main();
+        seconds_ = clock.UnscaledDelta();
+        turn_ = clock.Frame();
+        LookAtCarts();
+        for (const ViewModelEntity* model : seen_->GetEntities()) {
+            const GameEntity* cell = model->gameEntityLink().Entity.Get();
+            if (!cell) continue;
+            const HexCoord place = GridEntityExt::GetCellPosition(*cell);
+            const bool isDue = IsDue();
+            if (CellStateView* gauge = GaugeOf(*model)) {
+                const bool isMark = gauge->CurrentHalt() != CellStateView::Halt::None;
+                Show(*gauge, isDue, [&] { return isMark || !(IsCartAt(place) || TouchesMark(*gauge, place)); });
+            }
+            if (CellLevelView* badge = BadgeOf(*model)) Show(*badge, isDue, [] { return true; });
+            if (ClaimButtonView* price = PriceOf(*model))
+                Show(*price, isDue, [&] { return !TouchesMark(*price, place); });
+        }
+    }
+
+private:
+    /// Each sign is looked at in every sixth frame, never all in the same one.
+    bool IsDue() {
+        constexpr int kTurns = 6;
+        return ++turn_ % kTurns == 0;
+    }
+
+    void Show(MapSign& sign, bool isDue, auto&& hasRoom) const {
+        if (isDue) sign.SetRoom(hasRoom() && !sign.IsCut(*camera_));
+        sign.Fade(seconds_);
+    }
+
+    void LookAtCarts() {
+        standing_.clear();
+        loads_.clear();
+        for (const GameEntity* cart : carts_->GetEntities()) {
+            const ResourceCollectorView* view = ResourceCollectorView::Of(*cart);
+            if (!view) continue;
+            const HexCoord place = GridEntityExt::GetCellPositionRounded(*cart);
+            if (!cart->hasMover()) standing_.push_back(place);
+            SignText* load = view->Amounts();
+            if (!load) continue;
+            Show(*load, IsDue(), [&] { return IsFreeForLoad(*load, place); });
+            if (load->HasRoom()) loads_.push_back(load);
+        }
+    }
+
+    bool IsCartAt(HexCoord place) const { return std::ranges::find(standing_, place) != standing_.end(); }
+
+    bool IsFreeForLoad(SignText& load, HexCoord place) const {
+        const auto isTouched = [&](MapSign* sign) { return sign && load.Touches(*sign, *camera_); };
+        return std::ranges::none_of(loads_, isTouched) && !IsAnyAround(place, [&](const ViewModelEntity& model) {
+                   return isTouched(PriceOf(model)) || isTouched(BadgeOf(model)) || isTouched(GaugeOf(model));
+               });
+    }
+
+    bool TouchesMark(MapSign& sign, HexCoord place) const {
+        return IsAnyAround(place, [&](const ViewModelEntity& model) {
+            CellStateView* gauge = GaugeOf(model);
+            return gauge && gauge != &sign && gauge->CurrentHalt() != CellStateView::Halt::None &&
+                   sign.Touches(*gauge, *camera_);
+        });
+    }
+
+    bool IsAnyAround(HexCoord place, auto&& is) const {
+        return std::ranges::any_of(GridExt::SELF_AND_NEIGHBOURS, [&](HexCoord way) {
+            const GameEntity* cell = GridEntityExt::GetGridEntitySafe(game_, place + way);
+            const ViewModelEntity* model = cell ? ViewModelTools::GetViewModel(*cell) : nullptr;
+            return model && model->isVisible() && is(*model);
+        });
+    }
+
+    static ClaimButtonView* PriceOf(const ViewModelEntity& model) {
+        return model.hasClaimButtonViewLink() ? model.claimButtonViewLink().View.Get() : nullptr;
+    }
+    static CellLevelView* BadgeOf(const ViewModelEntity& model) {
+        return model.hasCellLevelViewLink() ? model.cellLevelViewLink().View.Get() : nullptr;
+    }
+    static CellStateView* GaugeOf(const ViewModelEntity& model) {
+        return model.hasCellStateViewLink() ? model.cellStateViewLink().View.Get() : nullptr;
+    }
+
+    GameContext& game_;
+    Group<ViewModelEntity>* seen_;
+    Group<GameEntity>* carts_;
+    const engine::Camera* camera_ = nullptr;
+    float seconds_ = 0;
+    int64_t turn_ = 0;
+    std::vector<HexCoord> standing_;  // where carts stand
+    std::vector<SignText*> loads_;    // that are seen
+};
+SYSTEM(MakeRoomForSignsSystem)
+
+}  // namespace game
