@@ -92,9 +92,9 @@ bool NeutralVillageQuestTools::IsGovernorLooted(Contexts& contexts, const GameEn
     GameMetaStateContext& meta = *contexts.gameMetaState;
     const int mapId = GameContextExt::GetCurrentMapId(*contexts.game);
     const GovernorQuestState::I* const quest = GetQuestState(meta, mapId, *slot);
-    const int seed = quest ? quest->Seed
-                           : GovernorTools::GetGovernorSeed(meta, mapId, *slot,
-                                                            GameContextExt::GetGameTime(*contexts.game));
+    const int seed =
+        quest ? quest->Seed
+              : GovernorTools::GetGovernorSeed(meta, mapId, *slot, GameContextExt::GetGameTime(*contexts.game));
     const auto owned = meta.GetGroup(M::AllOf(M::ItemId, M::TxSeed, M::GovernorTraits))->GetEntities();
     return std::any_of(owned.begin(), owned.end(),
                        [seed](const GameMetaStateEntity* governor) { return governor->txSeed().Seed == seed; });

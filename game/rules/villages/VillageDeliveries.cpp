@@ -85,8 +85,8 @@ void LootGovernor(Contexts& contexts, const GameEntity& center) {
 }
 
 void ClaimBuilding(Contexts& contexts, const GameEntity& cell) {
-    contexts.gameEvents->CreateEntity()->AddBuildEvent(
-        cell.building().Data, GridEntityExt::GetCellPosition(cell), cell.hasLevel() ? cell.level().Data : 1, false);
+    contexts.gameEvents->CreateEntity()->AddBuildEvent(cell.building().Data, GridEntityExt::GetCellPosition(cell),
+                                                       cell.hasLevel() ? cell.level().Data : 1, false);
 }
 
 /// The centre and the buildings of its village.
@@ -112,8 +112,7 @@ bool NeutralVillageQuestTools::StartQuest(Contexts& contexts, GameEntity& center
     const int mapId = GameContextExt::GetCurrentMapId(*contexts.game);
     const float now = GameContextExt::GetGameTime(*contexts.game);
     const GovernorQuestState::I* const quest = GetQuestState(meta, mapId, *slot);
-    if (quest && IsQuestTimeover(contexts, *quest, 0))
-        throw std::logic_error("Previous quest hasn't been cleared yet");
+    if (quest && IsQuestTimeover(contexts, *quest, 0)) throw std::logic_error("Previous quest hasn't been cleared yet");
 
     // Who is on offer may want other goods than the one for whom the deliveries began.
     const bool isResumed = quest && quest->Cost[QuestResourceType(meta, mapId, *slot, now)] > 0;

@@ -22,8 +22,8 @@ void RestartQuest(Contexts& contexts, GameEntity& center);
 /// false, and changes nothing, while a save is being written.
 bool ClaimReward(Contexts& contexts, GameEntity& center);
 
-/// Whether offers can be trusted. False without a trusted clock, or when the governor clock is ahead of it; what a wrong
-/// clock has brought is gone then.
+/// Whether offers can be trusted. False without a trusted clock, or when the governor clock is ahead of it; what a
+/// wrong clock has brought is gone then.
 bool ValidateGovernorTimestampAndDestroyGovernorIfInvalid(Contexts& contexts, GameEntity& center);
 
 // What is delivered outlives a reset, for who returns to the map in time. In this order:

@@ -1,7 +1,6 @@
 #include "game/rules/villages/VillageIntake.h"
 
 #include <algorithm>
-#include <optional>
 
 #include "game/content/TxProductIdExt.h"
 #include "game/entities/Contexts.h"
@@ -9,6 +8,7 @@
 #include "game/entities/GameContext.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/ResourceCollectorsContext.h"
+#include "game/rules/analytics/VillageEvents.h"
 #include "game/rules/boosts/BoostIds.h"
 #include "game/rules/economy/EconomyUtils.h"
 #include "game/rules/governors/GovernorTools.h"
@@ -24,7 +24,8 @@ using namespace NeutralVillageQuestTools;
 namespace {
 
 bool IsBoosterRunning(GameContext& game) {
-    const auto boosts = game.GetGroup(GameMatcher::AllOf(GameMatcher::BoostId, GameMatcher::BoostActive))->GetEntities();
+    const auto boosts =
+        game.GetGroup(GameMatcher::AllOf(GameMatcher::BoostId, GameMatcher::BoostActive))->GetEntities();
     return std::any_of(boosts.begin(), boosts.end(),
                        [](const GameEntity* boost) { return BoostIds::IsTimedBoost(boost->boostId().Data); });
 }
@@ -43,10 +44,15 @@ void VillageIntakeStatsExtensions::RecordVillageStats(Contexts& contexts, const 
     if (!(intake > 0)) return;
 
     if (!meta.hasVillageIntakeStats()) meta.SetVillageIntakeStats({});
-    VillageIntakeStats::Stats& best =
-        meta.villageIntakeStats().Data[{GameContextExt::GetCurrentMapId(*contexts.game), *FindSlot(contexts, center),
-                                        TxProductIdExt::GetGovernorClass(governor->txProductId().Data)}];
-    if (intake > best.IntakePerSec) best = {prestige, intake};
+    const VillageIntakeStats::Key key{GameContextExt::GetCurrentMapId(*contexts.game), *FindSlot(contexts, center),
+                                      TxProductIdExt::GetGovernorClass(governor->txProductId().Data)};
+    VillageIntakeStats::Stats& best = meta.villageIntakeStats().Data[key];
+    const double before = best.IntakePerSec;
+    if (intake <= before) return;
+    best = {prestige, intake};
+    constexpr double kWorthTelling = 1.05;
+    if (before > 0 && intake > kWorthTelling * before)
+        VillageEvents::LogVillageIntakeStat(contexts, key, best, *governor);
 }
 
 double VillageIntakeStatsExtensions::GetMaxVillageIntakeForSlotAndClass(GameMetaStateContext& meta, int mapId,

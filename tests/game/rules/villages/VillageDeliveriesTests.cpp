@@ -1,10 +1,12 @@
 #include <gmock/gmock.h>
 
+#include "game/rules/devtools/Kingdom.h"
 #include "game/rules/governors/GovernorTime.h"
 #include "game/rules/governors/GovernorTools.h"
 #include "game/rules/prestige/GameReset.h"
 #include "game/rules/villages/NeutralVillageQuestTools.h"
 #include "game/rules/villages/VillageDeliveries.h"
+#include "game/rules/villages/VillageIntake.h"
 #include "game/rules/villages/VillageOffers.h"
 #include "game/rules/villages/VillageTools.h"
 #include "tests/game/Realm.h"
@@ -117,6 +119,32 @@ TEST_F(VillageDeliveries, BeginAnewWhenSomebodyElseWantsOtherGoods) {
     ASSERT_TRUE(StartQuest(realm.contexts, village));
     EXPECT_GT(Record().Cost[before], 0);
     EXPECT_EQ(village.resourceTable().Amount.Sum(), 0);
+}
+
+TEST(VillageDeliveriesByCart, ReachTheVillageWhileTheyRun) {
+    Realm realm(1);
+    Kingdom::Found(realm.contexts, 60);
+    GameMetaStateContext& meta = *realm.contexts.gameMetaState;
+    GovernorTime::SetGovernorGameTimeAnchor(meta, 1'700'000'000);
+    realm.Play(1);
+    GameEntity& village = realm.Cell(GetPositionFromSlotId(1, 1));
+    ASSERT_TRUE(StartQuest(realm.contexts, village));
+    realm.Play(30);
+    const float delivered = QuestPercentDone(realm.contexts, village);
+    EXPECT_GT(delivered, 0);
+    VillageIntakeStatsExtensions::RecordVillageStats(realm.contexts, village);
+    const auto intake = [&] {
+        return VillageIntakeStatsExtensions::GetMaxVillageIntakeForSlotAndClass(meta, 1, 1, GovernorClass::Food);
+    };
+    EXPECT_GT(intake(), 0);
+    meta.ReplacePrestige(meta.prestige().Value * 100);
+    EXPECT_EQ(intake(), 0) << "that was long ago";
+
+    StopQuest(realm.contexts, village);
+    realm.Play(5);
+    const float rested = QuestPercentDone(realm.contexts, village);
+    realm.Play(10);
+    EXPECT_EQ(QuestPercentDone(realm.contexts, village), rested);
 }
 
 }  // namespace
