@@ -3,6 +3,7 @@
 #include <gmock/gmock.h>
 #include <set>
 #include <sstream>
+#include <utility>
 
 #include "game/lib/Localisation.h"
 #include "game/lib/Text.h"
@@ -17,7 +18,8 @@ namespace {
 class SecondLanguage : public testing::Test {
 protected:
     static void SetUpTestSuite() {
-        if (Localisation::Main().Languages().size() > 1) return;
+        static bool isAdded = false;
+        if (std::exchange(isAdded, true)) return;
         Localisation::Main().AddLanguage({"pl", "Polski"},
                                          "Label/QuestClaimALandStep\tpole||{AMOUNT} pola||{AMOUNT} pól\n"
                                          "GuideQuest/Upgrade\tPoziom {1}: {0}\tNote.\n"
@@ -109,6 +111,32 @@ TEST(Texts, EveryTermInUseExists) {
         const bool isFamily = term.ends_with('/');
         EXPECT_TRUE(isFamily || texts.Has(term)) << term;
     }
+}
+
+/// The tags of a text in any order.
+std::multiset<std::string> TagsIn(std::string_view text) {
+    std::multiset<std::string> tags;
+    text = text.substr(0, text.find("||"));
+    for (size_t open = 0; (open = text.find('<', open)) != text.npos; ++open)
+        tags.emplace(text.substr(open, text.find('>', open) - open));
+    return tags;
+}
+
+/// Translators move tags, but lose none.
+TEST(Texts, LookTheSameInEveryLanguage) {
+    Localisation& texts = Localisation::Main();
+    int compared = 0;
+    for (const auto& [code, name, isEnabled] : texts.Languages()) {
+        if (!texts.SetCurrent(code)) continue;
+        for (const std::string_view term : texts.Terms()) {
+            const std::string* translation = texts.Translation(term);
+            if (!translation) continue;
+            EXPECT_EQ(TagsIn(*translation), TagsIn(*texts.Source(term))) << code << " " << term;
+            ++compared;
+        }
+    }
+    texts.SetCurrent("en");
+    EXPECT_GT(compared, 1000);
 }
 
 /// Texts for villages, governors, quests, the shop and services.
