@@ -39,7 +39,8 @@ constexpr Command kCommands[] = {
     COMMAND(ShowResourceProductionListMaterial),
     COMMAND(ShowResourceProductionListScience),
     COMMAND(ShowSettingsView),
-    COMMAND(ShowShopAndStashView),
+    COMMAND(ShowShop),
+    COMMAND(ShowStash),
     COMMAND(ShowTechTreeView),
     COMMAND(ShowVillageTileSwapView),
 };

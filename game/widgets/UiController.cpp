@@ -260,8 +260,13 @@ void UiController::ShowResetGameView() {
     if (IsTutorialComplete()) ShowView(ResetGameUiView);
 }
 
-void UiController::ShowShopAndStashView() {
-    if (IsTutorialComplete()) ShowView(ShopAndStashView);
+void UiController::ShowShop() { ShowStashPage(StashPage::Shop); }
+void UiController::ShowStash() { ShowStashPage(StashPage::Stash); }
+
+void UiController::ShowStashPage(StashPage page) {
+    if (!IsTutorialComplete()) return;
+    ShowView(ShopAndStashView);
+    if (auto* view = dynamic_cast<HasStashPages*>(ShopAndStashView.Get())) view->OpenPage(page);
 }
 
 void UiController::ShowResourceProductionList(ResourceType category) {

@@ -9,6 +9,7 @@
 namespace game {
 
 class GameEntity;
+enum class StashPage;
 struct ResetGameEvent;
 
 /// Shows at most one view at a time, and remembers the one underneath, which comes back when the view over it closes
@@ -106,7 +107,8 @@ public:
 
     // Nothing happens before the tutorial is complete.
     void ShowResetGameView();
-    void ShowShopAndStashView();
+    void ShowShop();
+    void ShowStash();
     void ShowResourceProductionListFood() { ShowResourceProductionList(ResourceType::Food); }
     void ShowResourceProductionListMaterial() { ShowResourceProductionList(ResourceType::Wood); }
     void ShowResourceProductionListScience() { ShowResourceProductionList(ResourceType::Science); }
@@ -131,6 +133,7 @@ private:
     void ShowUnlessCurrent(UiViewBehaviour* view);
     void HideIfCurrent(UiViewBehaviour* view);
     void ShowResourceProductionList(ResourceType category);
+    void ShowStashPage(StashPage page);
     /// Whether a view comes back when the one over it has closed.
     bool ComesBack(const UiViewBehaviour* last, const UiViewBehaviour* hidden) const;
     engine::Routine DelayedShow(engine::Handle<UiViewBehaviour> view, float delay);

@@ -84,6 +84,16 @@ protected:
     ~HasCategories() = default;
 };
 
+/// ShopAndStashView
+enum class StashPage { Shop, Stash, Boosts };
+class HasStashPages {
+public:
+    virtual void OpenPage(StashPage page) = 0;
+
+protected:
+    ~HasStashPages() = default;
+};
+
 /// TutorialHighlightController
 class TutorialHighlight {
 public:

@@ -17,7 +17,6 @@
 #include "game/rules/prestige/RunPrestige.h"
 #include "game/rules/stash/Items.h"
 #include "game/widgets/Res.h"
-#include "game/widgets/UiViewBehaviour.h"
 
 namespace game {
 
@@ -187,8 +186,5 @@ private:
     engine::Ref<engine::SceneObject> badge_{this, "badge"};
 };
 const engine::Registered<StatsUpdatedInStashBadge> kStatsUpdatedInStashBadge{"StatsUpdatedInStashBadge"};
-
-class ShopAndStashView final : public UiViewBehaviour {};
-const engine::Registered<ShopAndStashView, UiViewBehaviour> kShopAndStashView{"ShopAndStashView"};
 
 }  // namespace game

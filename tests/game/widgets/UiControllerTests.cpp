@@ -180,7 +180,7 @@ TEST_F(UiControllerTests, TheTutorialForbidsSomeViews) {
     contexts->gameMetaState->RemoveQuestCompletedState();
     ui->ShowUpgradeView(0.5f);
     ui->ShowResetGameView();
-    ui->ShowShopAndStashView();
+    ui->ShowStash();
     ui->ShowResourceProductionListFood();
     Wait(0.6f);
     EXPECT_EQ(Current(), "UpgradeView") << "they do not even cancel what waits";

@@ -1,50 +1,15 @@
-#include "engine/ui/Label.h"
-#include "engine/ui/Selectable.h"
-#include "game/entities/ContextsExt.h"
 #include "game/rules/frame/GameClock.h"
 #include "game/rules/research/TechStateTools.h"
-#include "tests/engine/ui/InterfaceFixture.h"
-#include "tests/game/Realm.h"
+#include "tests/game/screens/RealmViews.h"
 
 namespace game {
 namespace {
 
 using engine::Button;
-using engine::Label;
 using engine::SceneObject;
 using testing::HasSubstr;
 
-/// Views over the game that they show.
-class BoostViews : public engine::InterfaceFixture {
-protected:
-    void SetUp() override {
-        InterfaceFixture::SetUp();
-        realm = std::make_unique<Realm>();
-        contexts = &realm->contexts;
-        Contexts::SetSharedInstance({std::shared_ptr<void>(), contexts});
-        contexts->appState->isForceImmediateSystemExecution(true);
-    }
-    void TearDown() override {
-        InterfaceFixture::TearDown();
-        Contexts::SetSharedInstance(nullptr);
-        realm.reset();
-        EXPECT_THAT(errors, testing::IsEmpty());
-    }
-    void PlayFrames(int count) {
-        for (int i = 0; i < count; ++i) {
-            realm->PlayFrames(1);
-            engine::RunFrame();
-        }
-    }
-    void Click(SceneObject* object) {
-        object->Get<Button>()->OnSubmit();
-        PlayFrames(2);
-    }
-    static std::string TextOf(SceneObject* object, const char* path) { return Find<Label>(object, path)->Text(); }
-
-    std::unique_ptr<Realm> realm;
-    Contexts* contexts = nullptr;
-};
+using BoostViews = RealmViews;
 
 TEST_F(BoostViews, AnEdictAsksRunsAndBlocksOthers) {
     realm->Castle().ReplaceLevel(8);
