@@ -31,6 +31,7 @@ struct Record {
     TweenedValue value;  // nothing to access in a sequence
     Course course;
     double duration = 0, delay = 0;
+    float speed = 1;
     int loops = 1;  // negative: for ever
     Loop loop = Loop::Restart;
     double time = 0;  // since the start, the delay included
@@ -186,7 +187,7 @@ void Advance(uint32_t slot, float seconds) {
     Record& record = records[slot];
     if (record.IsOrphan()) return Free(slot);
     const uint32_t serial = record.serial;
-    record.time += seconds;
+    record.time += seconds * record.speed;
     const bool ended = record.time >= record.Length() && (record.loops > 0 || record.duration <= 0);
     Show(slot, ended ? record.Length() : record.time);
     if (ended && Find(slot, serial)) Finish(slot);
@@ -240,6 +241,11 @@ Tween Tween::Ease(engine::Ease ease) const {
 
 Tween Tween::Delay(float seconds) const {
     if (Record* record = Find(slot_, serial_)) record->delay = std::max(seconds, 0.0f);
+    return *this;
+}
+
+Tween Tween::Speed(float factor) const {
+    if (Record* record = Find(slot_, serial_)) record->speed = factor;
     return *this;
 }
 

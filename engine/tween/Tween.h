@@ -70,6 +70,8 @@ public:
 
     Tween Ease(engine::Ease ease) const;  // OutQuad when nothing is said
     Tween Delay(float seconds) const;
+    /// That many times as fast from now on.
+    Tween Speed(float factor) const;
     /// A negative count loops for ever.
     Tween Loops(int count, Loop kind = Loop::Restart) const;
     /// The end is meant as a distance from the start.

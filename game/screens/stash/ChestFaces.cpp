@@ -55,7 +55,7 @@ std::string Describe(const ItemInfoLChest& chest, int productVersion) {
 std::string Head(const std::string& text) { return "<size=+1><b>" + text + "</b></size>\n"; }
 /// "80%  2 Boosters T1"
 std::string Line(std::string_view share, const std::string& text) {
-    return Format("{0}<indent=15%>{1}</indent>\n", share, text);
+    return Format("{0}<indent=17%>{1}</indent>\n", share, text);
 }
 
 std::string TimeOf(float seconds) {

@@ -7,6 +7,7 @@
 #include "game/lib/Logger.h"
 #include "game/lib/Text.h"
 #include "game/rules/stash/Items.h"
+#include "game/widgets/ScrollViewExt.h"
 
 namespace game {
 namespace {
@@ -101,9 +102,22 @@ void InventoryItemView::SetRuntimeItemLink(GameEntity* boost) {
 }
 
 void InventoryItemView::SetOpen(bool isOpen) {
+    const bool opens = isOpen && !(open_ && open_->Object().IsActiveSelf());
     if (isOpen) FillOpen();
+    if (opens && Object().IsActive()) StartRoutine(BringIntoView());
     if (open_) open_->Object().SetActive(isOpen);
     card_->Object().SetActive(!isOpen && !productId_.empty());
+}
+
+/// Once the others have made way. Of a card that is higher than the list, the button counts.
+engine::Routine InventoryItemView::BringIntoView() {
+    co_await engine::NextFrame();
+    auto* const list = Object().GetInParents<engine::ScrollView>();
+    if (!list || !open_) co_return;
+    engine::Layout::RebuildDirty();
+    const bool fits = Transform().Height() < list->Transform().Height();
+    const engine::RectTransform& part = fits ? Transform() : open_->Button();
+    if (!ScrollViewExt::IsChildFullyVisible(*list, part)) ScrollViewExt::CenterOnItem(*list, part, 0.25f);
 }
 
 OpenItemView& InventoryItemView::Open() {

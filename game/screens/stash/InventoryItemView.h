@@ -35,6 +35,7 @@ public:
     void SetDetails(const ItemDetails& details);
     void SetAction(std::string_view text, bool works);
     engine::Event<>& Used() { return action_->Clicked(); }
+    const engine::RectTransform& Button() const { return action_->Transform(); }
 
 private:
     engine::Ref<engine::Label> description_{this, "description"}, oddsLeft_{this, "odds/left"};
@@ -66,6 +67,7 @@ public:
 private:
     const ItemInfo* Info() const;
     void FillOpen();
+    engine::Routine BringIntoView();
 
     engine::Ref<ItemCardView> card_{this, "card"};
     engine::Ref<engine::SceneObject> emptyView_{this, "empty"};

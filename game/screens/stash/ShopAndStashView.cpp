@@ -2,6 +2,7 @@
 #include "engine/ui/Registered.h"
 #include "game/entities/Contexts.h"
 #include "game/rules/stash/Boosters.h"
+#include "game/screens/stash/OpenChestAnimationView.h"
 #include "game/widgets/UiViewBehaviour.h"
 #include "game/widgets/ViewInterfaces.h"
 
@@ -23,6 +24,12 @@ public:
         TransactionTools::CheckBoostExpirations(Contexts::sharedInstance());
         if (std::ranges::none_of(tabs, [](const auto& tab) { return tab->IsOn(); })) OpenPage(StashPage::Stash);
     }
+    /// An opened chest closes before the view does.
+    bool OnBackButtonPressed() override {
+        if (!chest->IsOpen()) return UiViewBehaviour::OnBackButtonPressed();
+        chest->Close();
+        return false;
+    }
     void OpenPage(StashPage page) override { tabs[static_cast<size_t>(page)]->SetOn(true); }
 
 private:
@@ -33,6 +40,7 @@ private:
 
     RefList<Toggle> tabs{this, "tabs"};
     RefList<SceneObject> pages{this, "pages"};
+    Ref<OpenChestAnimationView> chest{this, "chest"};
     Ref<Label> title{this, "header/Column/title"};
     Ref<Picture> icon{this, "header/icon"};
 };

@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "engine/audio/Audio.h"
+#include "engine/scene/Scenes.h"
 #include "engine/ui/Registered.h"
 #include "engine/ui/Rows.h"
 #include "game/content/TxProductIdExt.h"
@@ -16,6 +17,7 @@
 #include "game/rules/stash/Items.h"
 #include "game/rules/stash/TransactionTools.h"
 #include "game/screens/stash/InventoryItemView.h"
+#include "game/screens/stash/OpenChestAnimationView.h"
 #include "game/widgets/DisableOtherIfOneToggleActive.h"
 #include "game/widgets/ScrollViewExt.h"
 
@@ -154,13 +156,16 @@ private:
 
     /// The oldest one of the card's generation.
     void OpenChest(const std::string& productId) {
-        const GameMetaStateEntity* oldest = nullptr;
-        for (const GameMetaStateEntity* chest : Meta().GetEntitiesWithTxProductId(productId)) {
+        GameMetaStateEntity* oldest = nullptr;
+        for (GameMetaStateEntity* chest : Meta().GetEntitiesWithTxProductId(productId)) {
             if (!chest->hasItemId() || chest->hasItemLinkRuntime() || chest->isItemConsumed()) continue;
             if (GetChestVersionGroup(*chest) != itemView->ProductVersion()) continue;
             if (!oldest || chest->itemId().Value < oldest->itemId().Value) oldest = chest;
         }
-        if (oldest) TransactionTools::OpenChest(Meta(), oldest->itemId().Value);
+        if (!oldest) return;
+        const std::vector<GameMetaStateEntity*> items = TransactionTools::OpenChest(Meta(), oldest->itemId().Value);
+        auto* const animation = engine::Scenes::FindFirst<OpenChestAnimationView>();
+        if (!items.empty() && animation) animation->ShowChestAnimation(Object().Position(), *oldest, items);
     }
 
     void OpenCoffer(const std::string& productId) {

@@ -4,7 +4,7 @@
 #include "game/entities/ViewModelContext.h"
 #include "game/rules/stash/Items.h"
 #include "game/rules/stash/TransactionTools.h"
-#include "game/screens/stash/InventoryItemView.h"
+#include "game/screens/stash/OpenChestAnimationView.h"
 #include "tests/game/screens/RealmViews.h"
 
 namespace game {
@@ -122,6 +122,42 @@ TEST_F(StashViews, ACofferPaysOnceAlsoWhenItsCardGoes) {
     page->SetActive(true);
     PlayFrames(70);
     EXPECT_EQ(left(), 1);
+}
+
+TEST_F(StashViews, AChestShowsItsItemsPageByPage) {
+    SceneObject* const screen = Build("Test: OpenChestAnimation\n");
+    auto& view = *screen->Get<OpenChestAnimationView>();
+    const GameMetaStateEntity& chest = TransactionTools::CreateChest(*meta, "Lc.Blue.2", 1);
+    std::vector<GameMetaStateEntity*> items;
+    for (const char* product :
+         {"Tb.Prd.All.1", "Tb.Prd.All.1", "Tb.Prd.All.1", "Tb.Trn.All.1", "Cof.Food.1", "Cof.Mat.1", "Cof.Sci.1",
+          "Pu.Prd.Food.1", "Lc.Blue.2", "Tb.Prd.All.2", "Tb.Trn.All.2", "Cof.Food.2"}) {
+        items.push_back(&TransactionTools::CreateItem(*meta, product));
+    }
+    SceneObject *const foot = Below(*screen, "foot"), *const slots = Below(*screen, "slots");
+    const auto playUntilOk = [&](bool isInAHurry) {
+        int frames = 0;
+        for (; !foot->IsActive() && frames < 1000; ++frames) {
+            if (isInAHurry && frames % 5 == 0) Below(*screen, "tapcatcher")->Get<engine::Button>()->OnSubmit();
+            engine::RunFrame();
+        }
+        for (int i = 0; i < 70; ++i) engine::RunFrame();
+        return frames;
+    };
+    const auto ok = [&] { Below(*screen, "ok")->Get<engine::Button>()->OnSubmit(); };
+
+    view.ShowChestAnimation({}, chest, items);
+    EXPECT_GT(playUntilOk(false), 60 * 6);
+    EXPECT_EQ(slots->Child(0)->ChildCount(), 3) << "identical items share a slot";
+    EXPECT_EQ(TextOf(slots->Child(0)->Child(2), "card/count/number"), "3x");
+    EXPECT_FALSE(slots->Child(7)->Child(0)->Find("card/frame")->IsActive());
+    EXPECT_TRUE(slots->Child(6)->Child(0)->Find("card/frame")->IsActive()) << "a chest is rare";
+    ok();
+    EXPECT_LT(playUntilOk(true), 60);
+    EXPECT_EQ(TextOf(slots->Child(0)->Child(0), "card/strip/name"), "Coffer T2") << "the second page";
+    EXPECT_TRUE(view.IsOpen());
+    ok();
+    EXPECT_FALSE(view.IsOpen());
 }
 
 TEST_F(StashViews, WhatNothingKnowsTakesAPlaceAtTheEnd) {
