@@ -16,6 +16,7 @@
 #include "game/rules/stash/Chests.h"
 #include "game/rules/stash/Items.h"
 #include "game/rules/stash/TransactionTools.h"
+#include "game/screens/stash/FlyingUiResourceController.h"
 #include "game/screens/stash/InventoryItemView.h"
 #include "game/screens/stash/OpenChestAnimationView.h"
 #include "game/widgets/DisableOtherIfOneToggleActive.h"
@@ -111,6 +112,7 @@ std::vector<Stack> Stacks() {
 class StashItemView final : public engine::View {
 public:
     void OnCreated() override {
+        if (auto* const row = Object().GetInParents<DisableOtherIfOneToggleActive>()) row->Add(*toggle);
         Listen(toggle->Changed(), [this](bool isOn) { itemView->SetOpen(isOn); });
         Listen(itemView->Used, [this] { Use(); });
     }
@@ -173,6 +175,9 @@ private:
         coffer_ = productId;
         itemView->Open().SetAction(T("Button/Open"), false);
         engine::Audio::Play("collect_reward");
+        const auto* coffer = dynamic_cast<const ItemInfoCoffer*>(TransactionTools::FindItemInfo(Meta(), productId));
+        auto* const flying = FlyingUiResourceController::Find();
+        if (coffer && flying) flying->FlyResources(coffer->Resource, itemView->Transform());
         CallLater(1, [this] { PayCoffer(); });
     }
     /// Once, whatever the card shows by now.
@@ -190,11 +195,6 @@ const engine::Registered<StashItemView> kStashItemView{"StashItemView"};
 /// All stacks in their order, with empty places behind them. At most one card is open.
 class StashItemAreaView final : public engine::View {
 public:
-    void OnCreated() override {
-        rows.OnMade = [](Row& row) {
-            for (const auto& cell : row.cells) row.others->Add(*cell->toggle);
-        };
-    }
     void OnEnabled() override {
         using Matcher = GameMetaStateMatcher;
         listening_ =
@@ -211,7 +211,6 @@ public:
 private:
     struct Row : engine::View {
         engine::RefList<StashItemView> cells{this};
-        engine::Ref<DisableOtherIfOneToggleActive> others{this};
     };
 
     void RefreshList() {

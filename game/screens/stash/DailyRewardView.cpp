@@ -1,0 +1,172 @@
+// The calendar of daily rewards, and who opens it.
+
+#include <algorithm>
+#include <ranges>
+
+#include "engine/audio/Audio.h"
+#include "engine/ui/Animator.h"
+#include "engine/ui/Box.h"
+#include "engine/ui/Canvas.h"
+#include "engine/ui/Registered.h"
+#include "engine/ui/Rows.h"
+#include "game/content/BalanceTools.h"
+#include "game/entities/AppStateContext.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
+#include "game/entities/GameEventsContext.h"
+#include "game/entities/GameMetaStateContext.h"
+#include "game/lib/Text.h"
+#include "game/rules/frame/System.h"
+#include "game/rules/stash/DailyReward.h"
+#include "game/screens/stash/FlyingUiResourceController.h"
+#include "game/widgets/UiController.h"
+
+namespace game {
+
+/// One day with what it brings.
+class DailyRewardElement final : public engine::View {
+public:
+    void SetReward(int day, const DailyRewardEntry& entry, bool isCollected) {
+        checkedOffOverlay->SetActive(isCollected);
+        rewards->SetAlpha(isCollected ? 0.25f : 1);
+        dayText->SetText(Format("{0} {1}", T("Label/Day"), day));
+        gemReward->SetActive(entry.Gems > 0);
+        gemRewardText->SetText(std::to_string(entry.Gems));
+        ShowCount(*boostReward, *boostRewardText, entry.Boosts);
+        ShowCount(*chestReward1, *chestReward1Text, entry.GreenChests);
+        ShowCount(*chestReward2, *chestReward2Text, entry.BlueChests);
+    }
+    void SetIsNext(bool isNext) {
+        card->SetVariant(isNext ? "done" : "");
+        animator->SetBool("NextReward", isNext);
+        dayText->SetColor(isNext ? engine::Color::Hex(0xFFC93C) : engine::Color::Hex(0xDCC9B6));
+    }
+
+private:
+    /// One needs no number.
+    static void ShowCount(engine::SceneObject& reward, engine::Label& text, int count) {
+        reward.SetActive(count > 0);
+        text.Object().SetActive(count > 1);
+        text.SetText(Format("{0}x", count));
+    }
+
+    engine::Ref<engine::Box> card{this};
+    engine::Ref<engine::Animator> animator{this};
+    engine::Ref<engine::CanvasGroup> rewards{this, "rewards"};
+    engine::Ref<engine::Label> dayText{this, "day"}, gemRewardText{this, "gems/text"},
+        boostRewardText{this, "boosts/text"};
+    engine::Ref<engine::Label> chestReward1Text{this, "green/text"}, chestReward2Text{this, "blue/text"};
+    engine::Ref<engine::SceneObject> gemReward{this, "gems"}, boostReward{this, "boosts"}, chestReward1{this, "green"};
+    engine::Ref<engine::SceneObject> chestReward2{this, "blue"}, checkedOffOverlay{this, "collected"};
+};
+const engine::Registered<DailyRewardElement> kDailyRewardElement{"DailyRewardElement"};
+
+class DailyRewardView final : public UiViewBehaviour {
+public:
+    void OnCreated() override {
+        Listen(collectButton->Clicked(), [this] { CollectButtonPressed(); });
+    }
+    void OnPreShow() override {
+        UiViewBehaviour::OnPreShow();
+        Contexts& contexts = Contexts::sharedInstance();
+        const int next =
+            TransactionTools::GetNextDailyRewardIndex(TransactionTools::GetDailyRewardBitmap(*contexts.gameMetaState));
+        const bool isDue =
+            contexts.appState->hasNtpTimeHandler() && TransactionTools::IsEligibleForDailyReward(contexts);
+        const std::vector<DailyRewardEntry>& rewards = BalanceTools::Data().DailyRewardData;
+        const auto show = [&](DailyRewardElement& element, int day) {
+            element.SetReward(day + 1, rewards.at(static_cast<size_t>(day)), day < next);
+            element.SetIsNext(isDue && day == next);
+        };
+        days.Show(std::views::iota(0, kDaysInTheGrid), show);
+        show(*day29, kDaysInTheGrid);
+        show(*day30, kDaysInTheGrid + 1);
+        collectText->SetText(T(isDue ? "Button/Collect" : "Button/Close"));
+    }
+
+private:
+    static constexpr int kDaysInTheGrid = 28;
+
+    void CollectButtonPressed() {
+        Contexts& contexts = Contexts::sharedInstance();
+        if (!ContextsExt::AreTransactionsPossible(contexts)) return;
+        const auto entry =
+            contexts.appState->hasNtpTimeHandler() ? TransactionTools::ProcessDailyReward(contexts) : std::nullopt;
+        if (entry) {
+            engine::Audio::Play("collect_reward");
+            if (auto* flying = FlyingUiResourceController::Find(); flying && entry->Gems > 0)
+                flying->FlyGems(collectButton->Transform());
+        }
+        Hide();
+    }
+
+    engine::Rows<DailyRewardElement> days{this, "day1"};
+    Ref<DailyRewardElement> day29{this, "day29"}, day30{this, "day30"};
+    Ref<Button> collectButton{this, "collect"};
+    Ref<Label> collectText{this, "collect/label"};
+};
+const engine::Registered<DailyRewardView, UiViewBehaviour> kDailyRewardView{"DailyRewardView"};
+
+/// There once the player has taken a reward: by then he knows what it opens.
+class HideDailyRewardButtonOnDay0 final : public engine::View {
+public:
+    void OnCreated() override {
+        Listen(Contexts::sharedInstance().gameMetaState->GetGroup(GameMetaStateMatcher::TxDailyReward)->OnEntityAdded,
+               [this](auto&&...) { target->SetActive(true); });
+    }
+    void OnEnabled() override {
+        target->SetActive(TransactionTools::GetLatestDailyReward(*Contexts::sharedInstance().gameMetaState));
+    }
+
+private:
+    engine::Ref<engine::SceneObject> target{this, "target"};
+};
+const engine::Registered<HideDailyRewardButtonOnDay0> kHideDailyRewardButton{"HideDailyRewardButtonOnDay0"};
+
+/// Opens the calendar when the player comes back and a reward is due. He has no button for his first one: that also
+/// shows when it falls due while he plays, as soon as no view is open.
+class ShowDailyRewardWindowSystem final : public IInitializeSystem, public IExecuteSystem, public ITearDownSystem {
+public:
+    explicit ShowDailyRewardWindowSystem(Contexts& contexts) : contexts_(contexts) {}
+
+    void Initialize() override {
+        GameEventsContext& events = *contexts_.gameEvents;
+        listening_[0] =
+            events.GetGroup(GameEventsMatcher::ApplyFastforwardResultEvent)->Listen(GroupEvent::Removed, [this] {
+                hasReturned_ = true;
+            });
+        listening_[1] =
+            events.GetGroup(GameEventsMatcher::TickEvent)->Listen(GroupEvent::Added, [this] { LookForTheFirst(); });
+    }
+    void TearDown() override { listening_ = {}; }
+
+    void Execute() override {
+        const bool hasReturned = std::exchange(hasReturned_, false);
+        if (!hasReturned && !waitsForTheFirst_) return;
+        auto* const ui = engine::Scenes::FindFirst<UiController>();
+        if (!ui || (!hasReturned && ui->CurrentView())) return;
+        waitsForTheFirst_ = false;
+        if (!IsDue()) return;
+        wasDue_ = true;
+        ui->StopDelayedView();
+        ui->ShowDailyRewardView();
+    }
+
+private:
+    bool IsDue() const {
+        return contexts_.appState->hasNtpTimeHandler() && TransactionTools::IsEligibleForDailyReward(contexts_);
+    }
+    void LookForTheFirst() {
+        if (TransactionTools::GetLatestDailyReward(*contexts_.gameMetaState)) return;
+        const bool isDue = IsDue();
+        if (isDue && !wasDue_) waitsForTheFirst_ = true;
+        wasDue_ = isDue;
+    }
+
+    Contexts& contexts_;
+    std::array<engine::Subscription, 2> listening_;
+    bool hasReturned_ = false, waitsForTheFirst_ = false, wasDue_ = false;
+};
+SYSTEM(ShowDailyRewardWindowSystem)
+
+}  // namespace game
