@@ -88,7 +88,7 @@ public:
     }
 
 private:
-    const ItemInfo* Info() const { return TransactionTools::FindItemInfo(Meta(), product); }
+    const ItemInfo* Info() const { return product.empty() ? nullptr : TransactionTools::FindItemInfo(Meta(), product); }
 
     void UpdateBuyButton() override {
         const ItemInfo* const info = Info();

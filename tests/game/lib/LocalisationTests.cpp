@@ -140,19 +140,13 @@ TEST(Texts, LookTheSameInEveryLanguage) {
 }
 
 /// Texts for villages, governors, quests, the shop and services.
-constexpr std::string_view kStillToCome[] = {"Button/Activate",
-                                             "Button/Buy",
-                                             "Button/Close",
-                                             "Button/Deselect",
-                                             "Button/Open",
+constexpr std::string_view kStillToCome[] = {"Button/Deselect",
                                              "Error/",
                                              "Governor/",
                                              "GuideQuest/",
                                              "Help/Building/TradingPost",
                                              "Hint/",
-                                             "Label/Day",
                                              "Label/FilterActive",
-                                             "Label/GetForFree",
                                              "Label/Never",
                                              "Label/NoQuestConsumption",
                                              "Label/Quest",
@@ -160,7 +154,6 @@ constexpr std::string_view kStillToCome[] = {"Button/Activate",
                                              "SaveManager/",
                                              "Settings/Id/",
                                              "Settings/PlayersChatting",
-                                             "Shop/",
                                              "Tutorial/",
                                              "Unlock/CastleLevelUp",
                                              "UpdateNotes/"};
