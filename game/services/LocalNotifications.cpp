@@ -102,7 +102,7 @@ private:
         const double left = ResearchProgress::GetActiveResearchTimeLeftSeconds(contexts_);
         if (left > kMinute && left < kYear)
             LocalNotifications::ScheduleNotification(RESEARCH_FINISHED_ID, T("Notification/Headline"),
-                                                     "Your research has finished!", static_cast<int>(left));
+                                                     T("Notification/ResearchFinished"), static_cast<int>(left));
     }
 
     static constexpr float kMinute = 60;  // who is away for less needs no reminder

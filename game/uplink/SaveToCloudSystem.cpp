@@ -169,13 +169,13 @@ void SaveToCloudSystem::OnAnswer(const Request& request, const RequestError& err
 void SaveToCloudSystem::OnOutOfSync(const SaveGameResponseData& answer) {
     if (answer.CheckpointFail) {
         LogResult("sync error - checkpoint fail", "sync error - checkpoint fail");
-        Notices::Announce("Sync Error", T("Error/SyncError"));
+        Notices::Announce(T("SaveManager/SyncError"), T("Error/SyncError"));
     } else if (answer.ClientTooOld) {
         LogResult("sync error - Client too old", "sync error - Client too old for saving");
-        Notices::Announce("Cloud Save", T("SaveManager/ClientTooOld"));
+        Notices::Announce(T("SaveManager/CloudSave"), T("SaveManager/ClientTooOld"));
     } else {
         LogResult("sync error - generic", "sync error - generic");
-        Notices::Announce("Cloud Save", T("SaveManager/LoadedFromCloud", answer.OtherDevice));
+        Notices::Announce(T("SaveManager/CloudSave"), T("SaveManager/LoadedFromCloud", answer.OtherDevice));
     }
     if (answer.SavegameMissing) {
         Logger::Debug("Save failed: savegame missing on server");

@@ -11,6 +11,7 @@
 #include "game/entities/ViewModelContext.h"
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/NumberExt.h"
+#include "game/lib/TerrainTypeTools.h"
 #include "game/lib/Text.h"
 #include "game/lib/TimeSpanExt.h"
 #include "game/rules/building/BuildingPrices.h"
@@ -43,7 +44,7 @@ std::string MissingUnlock(TerrainType terrain) {
     const int castle = CastleUnlocks::GetLevelForTerrainUnlock(terrain);
     if (castle > 1) return "\n" + T("Label/RequiresCastleLvl", castle) + "</style>";
     const std::string tech = TechStateTools::FindTechIdForTerrain(terrain);
-    return tech.empty() ? "\nMissing <style=missingresource>" + ToString(terrain) + " Settlements</style>"
+    return tech.empty() ? "\n" + T("Label/RequiresSettlements", TerrainTypeTools::GetName(terrain)) + "</style>"
                         : MissingResearch(tech);
 }
 

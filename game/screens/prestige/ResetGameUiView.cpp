@@ -212,10 +212,7 @@ private:
     }
 
     void ShowSpeeds(double now, double after) {
-        currentStatus->SetText(
-            Format("Your current prestige is <color=green>{0}{1}</color> yielding a total production and transport "
-                   "multiplier of <color=green>x{2:N1}</color>.",
-                   NumberExt::ToIdleNum(now), Star(), SpeedOf(now)));
+        currentStatus->SetText(T("ResetScreen/CurrentStatus", NumberExt::ToIdleNum(now), Star(), SpeedOf(now)));
         const auto row = [](const std::string& name, const std::string& before, const std::string& then) {
             return name + ":<indent=50%>" + before + "<indent=72%>➜ <indent=78%><style=attn_green>" + then +
                    "</style></indent></indent></indent>";

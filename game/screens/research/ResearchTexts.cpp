@@ -83,7 +83,7 @@ std::string DescribeInfrastructure(const std::string& techId, BuildingType type,
 
 std::string DescribeConnector(const std::string& techId, BuildingType type, bool isUnlocked) {
     if (!isUnlocked) return T("Research/UnlockConstructionDesc", GetName(type));
-    if (type == BuildingType::Portal) return Format("Decrease cost for {0} construction.", GetName(type));
+    if (type == BuildingType::Portal) return T("Research/UpgradePortalDesc", GetName(type));
     if (type != BuildingType::Bridge && type != BuildingType::Tunnel) return NoDescription(techId);
     const int levelForTwo = type == BuildingType::Bridge ? BalanceData::TECH_LEVEL_FOR_BRIDGE_LENGTH2
                                                          : BalanceData::TECH_LEVEL_FOR_TUNNEL_LENGTH2;

@@ -127,7 +127,7 @@ void TechTreeEntryView::Draw() {
         Contexts::sharedInstance().gameMetaState->GetEntityWithTechStateInfo(techId_);
     const bool hasLevel = entity && entity->hasLevel();
     levelMark_->SetActive(hasLevel);
-    if (hasLevel) level_->SetText("Lv. " + std::to_string(entity->level().Data));
+    if (hasLevel) level_->SetText(T("Research/Level", entity->level().Data));
     title_->SetText(tech->Name(techId_));
     const std::string icon = GetTechIcon(*tech);
     icon_->SetSprite(icon);

@@ -84,13 +84,13 @@ void LoadMainScene::OnQuit() { BootFlags::ClearUnfinishedLoadFlag(); }
 engine::Routine LoadMainScene::RunJobs() {
     if (!TestFreeSpace()) {
         Analytics::LogException(std::runtime_error("Disk full"));
-        text->SetText("<style=missingresource>Not enough space on device!");
+        text->SetText("<style=missingresource>" + T("Label/Start/DiskFull"));
         co_return;
     }
     const int count = static_cast<int>(std::size(kJobs));
     for (int number = 1; number <= count; ++number) {
         const Job& job = kJobs[number - 1];
-        text->SetText("Setup " + std::to_string(number) + " / " + std::to_string(count));
+        text->SetText(T("Label/Start/Step", number, count));
         progress->SetSize(static_cast<float>(number) / static_cast<float>(count));
         co_await engine::NextFrame();
 
@@ -189,7 +189,7 @@ engine::Routine LoadMainScene::SendReport(std::shared_ptr<ErrorSaveRequestData> 
 engine::Routine LoadMainScene::LoadGame() {
     Analytics::LogEvent("Load", "Name", "MainSceneLoader_PreloadFinished");
     Analytics::LogEngineEvent("Load_MainSceneLoader_PreloadFinished");
-    text->SetText("Building World...");
+    text->SetText(T("Label/Start/World"));
     userinfo->SetText(AwsUplink::Instance()->GetUserIdForUi());
     co_await engine::NextFrame();
     BootFlags::SetLoadFlag();
