@@ -1,12 +1,8 @@
 #include "engine/Application.h"
 
-#include <cerrno>
 #include <cstdio>
 #include <cstdlib>
-#include <fcntl.h>
 #include <random>
-#include <sys/file.h>
-#include <system_error>
 #include <thread>
 
 #include "engine/EndSignals.h"
@@ -25,6 +21,7 @@
 #include "engine/render/Renderer.h"
 #include "engine/scene/Scenes.h"
 #include "engine/storage/Files.h"
+#include "engine/storage/Folders.h"
 #include "engine/storage/Preferences.h"
 #include "engine/storage/Resources.h"
 #include "engine/time/Clock.h"
@@ -38,15 +35,6 @@ bool WantsToEnd() { return quits || Input::WantsToQuit() || EndSignals::HaveCome
 double shortestFrame = 1.0 / 60;
 constexpr double kSecondsBetweenLooks = 0.5;  // at the files of the templates
 
-/// The assets lie beside the program or beside one of the folders above it.
-std::filesystem::path FindAssets() {
-    const auto program = std::filesystem::read_symlink("/proc/self/exe");
-    for (auto folder = program.parent_path(); folder.has_relative_path(); folder = folder.parent_path())
-        if (std::filesystem::is_directory(folder / "assets")) return folder / "assets";
-    if (std::filesystem::is_directory("assets")) return "assets";
-    throw std::runtime_error("The folder assets is missing beside " + program.string());
-}
-
 /// The player's own folder for this game, which nobody else may read.
 std::filesystem::path HomeFor(const std::string& name) {
     const char* data = std::getenv("XDG_DATA_HOME");
@@ -57,15 +45,6 @@ std::filesystem::path HomeFor(const std::string& name) {
     std::filesystem::create_directories(above / name, error);
     std::filesystem::permissions(above / name, std::filesystem::perms::owner_all, error);
     return above / name;
-}
-
-/// Two games in one folder would overwrite each other's saves. The lock ends with the process.
-void LockDataFolder() {
-    const std::filesystem::path& folder = Files::DataFolder();
-    static const int lock = open((folder / "lock").c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
-    if (lock >= 0 && flock(lock, LOCK_EX | LOCK_NB) == 0) return Files::DeleteUnfinished(folder);
-    if (lock >= 0 && errno == EWOULDBLOCK) throw std::runtime_error("Another game is running in " + folder.string());
-    throw std::system_error(errno, std::generic_category(), "The game cannot use its folder " + folder.string());
 }
 
 void ChooseDataFolder(const Options& options, const std::string& name) {
@@ -90,7 +69,7 @@ void EndWithoutDisplay() {
 }
 
 void Open(const Options& options, const Application::Game& game) {
-    Resources::SetFolder(FindAssets());
+    Resources::SetFolder(Folders::FindAssets());
     Preferences::Main().Open(Files::DataFolder() / "preferences");
     if (options.frames > 0) {
         const auto lastSaved = game.lastSaved ? game.lastSaved() : std::nullopt;
@@ -186,7 +165,7 @@ int Application::Run(int argumentCount, char** arguments, const Game& game) {
     EndSignals::Heed();
     try {
         ChooseDataFolder(options, game.name);
-        LockDataFolder();
+        Folders::LockData();
         Open(options, game);
     } catch (const std::exception& error) {
         fprintf(stderr, "%s\n", error.what());

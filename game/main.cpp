@@ -1,6 +1,9 @@
+#include "backend/service/Service.h"
 #include "engine/Application.h"
 #include "engine/Options.h"
 #include "engine/scene/Scenes.h"
+#include "engine/storage/Files.h"
+#include "engine/time/Clock.h"
 #include "game/app/GameScenes.h"
 #include "game/lib/EnumNames.h"
 #include "game/lib/Enums.h"
@@ -9,6 +12,7 @@
 #include "game/screens/start/Consent.h"
 #include "game/services/Services.h"
 #include "game/uplink/BackendChoice.h"
+#include "game/uplink/Secret.h"
 #include "game/widgets/UiController.h"
 
 namespace {
@@ -42,10 +46,21 @@ constexpr engine::Option kOptions[] = {
      }},
 };
 
+/// The backend inside the game goes by its clock, and begins with the same key where a run is to be repeated.
+void PlugInBackend() {
+    const bool isRepeatable = engine::Clock::Main().IsDrivenByHand();
+    const auto service =
+        std::make_shared<backend::Service>(backend::Settings{.file = engine::Files::DataFolder() / "backend.db",
+                                                             .now = [] { return engine::Clock::Main().Now(); },
+                                                             .newKey = isRepeatable ? game::NewSecret(64) : ""});
+    game::BackendChoice::SetBuiltIn([service](const game::BackendRequest& request) { return (*service)(request); });
+}
+
 /// The game begins behind the questions to new players where nobody is there to answer them.
 void Start(const Options& options) {
     const bool isPlayed = !options.headless && options.frames == 0 && options.script.empty() && options.show.empty() &&
                           !options.startsAnew;
+    PlugInBackend();
     if (server) game::BackendChoice::Choose(*server);
     game::Services::Start(eventFile);
     game::GameScenes::Register();

@@ -1,5 +1,6 @@
 #include "engine/time/Clock.h"
 
+#include <atomic>
 #include <time.h>
 
 namespace engine {
@@ -42,7 +43,7 @@ void Clock::Advance(double realSeconds) {
 }
 
 void Clock::Skip(double realSeconds) {
-    skipped_ += realSeconds;
+    std::atomic_ref(skipped_).fetch_add(realSeconds);
     Advance(realSeconds);
 }
 
@@ -51,9 +52,10 @@ void Clock::DriveByHand(DateTimeOffset start) {
     handStart_ = start - TimeSpan::FromSeconds(realTime_);
 }
 
+/// Threads that talk to others ask, too.
 DateTimeOffset Clock::Now() const {
-    return drivenByHand_ ? handStart_ + TimeSpan::FromSeconds(realTime_)
-                         : SystemDate() + TimeSpan::FromSeconds(skipped_);
+    if (drivenByHand_) return handStart_ + TimeSpan::FromSeconds(realTime_);
+    return SystemDate() + TimeSpan::FromSeconds(std::atomic_ref(const_cast<double&>(skipped_)).load());
 }
 
 double Clock::SecondsSinceFrameBegan() const {

@@ -1,6 +1,7 @@
 #include "game/saves/SaveText.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "engine/storage/Encoding.h"
 #include "game/lib/AppVersion.h"
@@ -19,6 +20,15 @@ constexpr char kChecksumByte = 0x5B;  // every save has been written with it
 std::string Digest(std::string json) {
     const auto digest = engine::Sha1(std::move(json += kChecksumByte));
     return {reinterpret_cast<const char*>(digest.data()), digest.size()};
+}
+
+SaveText::Unpacked UnpackUpTo(int version, std::string_view save) {
+    std::string text = SaveText::TextOf(save);
+    const bool tampered = SaveText::ProcessTamperProtection(text);
+    auto game = std::make_shared<SaveGame>(StringSerializationApi::Deserialize<SaveGame>(text));
+    if (game->AppPackageVersion > version) throw ClientTooOldForSaveGameException();
+    SaveCheck::RequirePlayable(*game);
+    return {std::move(game), tampered};
 }
 
 }  // namespace
@@ -52,13 +62,9 @@ std::string SaveText::Pack(std::string json) {
     return CompressionUtil::CompressToBase64(AddChecksumToJson(std::move(json)));
 }
 
-SaveText::Unpacked SaveText::Unpack(std::string_view save) {
-    std::string text = TextOf(save);
-    const bool tampered = ProcessTamperProtection(text);
-    auto game = std::make_shared<SaveGame>(StringSerializationApi::Deserialize<SaveGame>(text));
-    if (game->AppPackageVersion > kAppPackageVersion) throw ClientTooOldForSaveGameException();
-    SaveCheck::RequirePlayable(*game);
-    return {std::move(game), tampered};
+SaveText::Unpacked SaveText::Unpack(std::string_view save) { return UnpackUpTo(kAppPackageVersion, save); }
+SaveText::Unpacked SaveText::UnpackAnyVersion(std::string_view save) {
+    return UnpackUpTo(std::numeric_limits<int>::max(), save);
 }
 
 }  // namespace game

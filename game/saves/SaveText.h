@@ -40,6 +40,8 @@ struct Unpacked {
 /// Reads a packed save, or a very old one that is plain JSON. Whatever could not be played is an error that names the
 /// place, and so is the save of a later version of the game.
 Unpacked Unpack(std::string_view save);
+/// For the backend, whose players may have later versions of the game: it needs to understand the save, not to play it.
+Unpacked UnpackAnyVersion(std::string_view save);
 
 }  // namespace SaveText
 }  // namespace game

@@ -1,4 +1,4 @@
-#include "backend/Checkpoint.h"
+#include "backend/service/Checkpoint.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "backend/Checkpoint.h"
+#include "backend/service/Checkpoint.h"
 #include "game/rules/stash/Chests.h"
 #include "game/rules/stash/DailyReward.h"
 #include "game/rules/stash/Items.h"

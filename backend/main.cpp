@@ -1,0 +1,91 @@
+#include <cstdio>
+#include <string>
+#include <thread>
+#include <unistd.h>
+
+#include "backend/server/HttpsServer.h"
+#include "backend/service/Service.h"
+#include "engine/EndSignals.h"
+#include "engine/Options.h"
+#include "engine/storage/Files.h"
+#include "engine/storage/Folders.h"
+#include "engine/storage/Resources.h"
+#include "engine/time/Clock.h"
+
+namespace {
+
+constexpr const char* kHelp = R"(Keeps the saves of Wainwright for all machines of its players.
+
+--port N      where games find it, 8443 unless told otherwise
+--data DIR    keeps the saves and its key there, in place of the folder that it was started in
+--country CC  where its players are, in two letters
+)";
+
+struct Wishes {
+    int port = 8443;
+    std::string data = ".", country = "DE";
+};
+
+/// None when help is wanted.
+std::optional<Wishes> Read(std::span<char*> arguments) {
+    Wishes wishes;
+    for (size_t i = 0; i < arguments.size(); i += 2) {
+        const std::string_view name = arguments[i];
+        if (name == "--help") return {};
+        if (i + 1 == arguments.size()) throw std::invalid_argument(std::string(name) + " needs a value; see --help");
+        const char* const value = arguments[i + 1];
+        if (name == "--port") {
+            wishes.port = engine::Options::ToNumber(value, 0, 65535);
+        } else if (name == "--data") {
+            wishes.data = value;
+        } else if (name == "--country") {
+            wishes.country = value;
+        } else {
+            throw std::invalid_argument("There is no option " + std::string(name) + "; see --help");
+        }
+    }
+    return wishes;
+}
+
+std::string HostName() {
+    char name[256] = "";
+    gethostname(name, sizeof name - 1);
+    return name;
+}
+
+void Serve(const Wishes& wishes) {
+    std::filesystem::create_directories(wishes.data);
+    engine::Files::SetDataFolder(wishes.data);
+    engine::Folders::LockData();
+    engine::Resources::SetFolder(engine::Folders::FindAssets());
+
+    const backend::ServerKey key(engine::Files::DataFolder() / "server.pem");
+    backend::Service service({.file = engine::Files::DataFolder() / "backend.db",
+                              .now = [] { return engine::Clock::Main().Now(); },
+                              .country = wishes.country});
+    backend::HttpsServer server(key, [&service](const game::BackendRequest& request) { return service(request); });
+    const int port = server.Open(wishes.port);
+    printf("Games find this server with\n  --server 'https://%s:%d#%s'\n", HostName().c_str(), port, key.Pin().c_str());
+    fflush(stdout);
+
+    const std::jthread watch([&server](const std::stop_token& stop) {
+        for (; !stop.stop_requested(); usleep(100'000)) {
+            if (engine::EndSignals::HaveCome()) server.Stop();
+        }
+    });
+    server.Serve();
+}
+
+}  // namespace
+
+int main(int argumentCount, char** arguments) {
+    engine::EndSignals::Heed();
+    try {
+        const auto wishes = Read({arguments + 1, arguments + argumentCount});
+        wishes ? Serve(*wishes) : static_cast<void>(printf("%s", kHelp));
+        return 0;
+    } catch (const std::exception& error) {
+        fprintf(stderr, "%s\n", error.what());
+        return 2;
+    }
+}

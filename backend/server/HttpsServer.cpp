@@ -1,0 +1,60 @@
+#include "backend/server/HttpsServer.h"
+
+#include <httplib.h>
+
+#include "backend/service/Service.h"
+
+namespace backend {
+namespace {
+
+/// What the library would read without end, or unpack without looking how much comes out.
+int RefusalOf(const httplib::Request& request) {
+    if (request.has_header("Content-Encoding") || request.has_header("Transfer-Encoding")) return 415;
+    if (request.method != "GET" && !request.has_header("Content-Length")) return 411;
+    return 0;
+}
+
+std::string CredentialsOf(const httplib::Request& request) {
+    constexpr std::string_view kScheme = "Bearer ";
+    const std::string header = request.get_header_value("Authorization");
+    return header.starts_with(kScheme) ? header.substr(kScheme.size()) : "";
+}
+
+}  // namespace
+
+HttpsServer::HttpsServer(const ServerKey& key, game::Backend backend)
+    : backend_(std::move(backend)), server_(std::make_unique<httplib::SSLServer>(key.Certificate(), key.PrivateKey())) {
+    if (!server_->is_valid()) throw std::runtime_error("The server cannot use its key");
+    server_->set_tcp_nodelay(true);  // else each answer waits 45 ms
+    server_->set_keep_alive_timeout(1);
+    server_->set_payload_max_length(Service::kLargestBody);
+    server_->set_pre_routing_handler([](const httplib::Request& request, httplib::Response& response) {
+        response.status = RefusalOf(request);
+        if (response.status == 0) return response.status = -1, httplib::Server::HandlerResponse::Unhandled;
+        response.set_header("Connection", "close");
+        return httplib::Server::HandlerResponse::Handled;
+    });
+    const auto handler = [this](const httplib::Request& request, httplib::Response& response) {
+        const game::BackendReply reply =
+            backend_({.path = request.path, .credentials = CredentialsOf(request), .body = request.body, .stop = {}});
+        response.status = reply.status;
+        response.set_content(reply.body, "application/json");
+    };
+    server_->Get(".*", handler);
+    server_->Put(".*", handler);
+}
+
+HttpsServer::~HttpsServer() = default;
+
+int HttpsServer::Open(int port) {
+    const int opened = port == 0                                ? server_->bind_to_any_port("0.0.0.0")
+                       : server_->bind_to_port("0.0.0.0", port) ? port
+                                                                : -1;
+    if (opened <= 0) throw std::runtime_error("The port " + std::to_string(port) + " cannot be used");
+    return opened;
+}
+
+void HttpsServer::Serve() { server_->listen_after_bind(); }
+void HttpsServer::Stop() { server_->stop(); }
+
+}  // namespace backend

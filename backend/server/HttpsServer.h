@@ -1,0 +1,30 @@
+#pragma once
+#include <memory>
+
+#include "backend/server/ServerKey.h"
+#include "game/uplink/Backend.h"
+
+namespace httplib {
+class SSLServer;
+}
+
+namespace backend {
+
+/// Hands what comes over HTTPS on to a backend: the same texts, with the credentials in a header of their own.
+class HttpsServer {
+public:
+    HttpsServer(const ServerKey& key, game::Backend backend);
+    ~HttpsServer();
+
+    /// Answers the port, for 0 any that is free. Throws when it is taken.
+    int Open(int port);
+    /// Serves until it is stopped, from any thread.
+    void Serve();
+    void Stop();
+
+private:
+    const game::Backend backend_;
+    std::unique_ptr<httplib::SSLServer> server_;
+};
+
+}  // namespace backend

@@ -1,0 +1,299 @@
+#include "backend/service/Answers.h"
+
+#include <algorithm>
+
+#include "backend/service/Upload.h"
+#include "engine/base/Unicode.h"
+#include "game/lib/AppVersion.h"
+#include "game/lib/Logger.h"
+#include "game/lib/StringSerializationApi.h"
+#include "game/lib/Text.h"
+
+namespace backend {
+namespace {
+
+using game::RequestType;
+using game::SaveGameRequestData;
+using game::SaveGameResponseData;
+
+constexpr int kMostReports = 20;
+constexpr size_t kMostSlotsForCopies = 20;
+
+/// A name as others may see it.
+std::string Plain(std::string_view name) {
+    constexpr int kLongest = 64;
+    std::string plain;
+    for (int length = 0; !name.empty() && length < kLongest;) {
+        const char32_t character = engine::TakeCharacter(name);
+        if (character < 0x20 || (character >= 0x7F && character < 0xA0)) continue;
+        engine::AppendCharacter(plain, character);
+        ++length;
+    }
+    return plain;
+}
+
+std::string ToText(double number) { return game::Format("{0}", number); }
+
+std::shared_ptr<SaveGameResponseData> OutOfSync() {
+    auto answer = std::make_shared<SaveGameResponseData>();
+    answer->OutOfSyncError = true;
+    return answer;
+}
+
+std::shared_ptr<SaveGameResponseData> Missing(std::string replacement) {
+    auto answer = OutOfSync();
+    answer->SavegameMissing = true;
+    answer->ReplacementPw = std::move(replacement);
+    return answer;
+}
+
+/// Whether the save goes on from what is stored. A call whose answer was lost comes again, with the name that the save
+/// had before.
+bool Follows(const SaveGameRequestData& data, const Slot& stored) {
+    const bool isRepeated =
+        data.LastSaveVersionId == stored.Upload.LastSaveVersionId && data.DeviceId == stored.Upload.DeviceId;
+    return data.LastSaveVersionId == stored.Version || isRepeated;
+}
+
+/// Whether another backend has taken this game since.
+bool WasElsewhere(const SaveGameRequestData& data, const Slot& stored) {
+    return data.LastSaveVersionId > stored.Version;
+}
+
+template <class Data>
+const Data& PayloadOf(const game::Request& request) {
+    const auto* const data = dynamic_cast<const Data*>(request.Payload.get());
+    if (!data) throw std::invalid_argument("its payload is of another kind");
+    return *data;
+}
+
+}  // namespace
+
+std::shared_ptr<game::ResponseData> Answers::To(const game::Request& request) {
+    try {
+        if (Answer answer = Make(request)) return answer;
+    } catch (const std::exception& failure) {
+        game::Logger::Error("The backend cannot answer " + std::string(game::NameOf(request.Type)) + ": " +
+                            failure.what());
+    }
+    return std::make_shared<game::ResponseData>();
+}
+
+Answers::Answer Answers::Make(const game::Request& request) {
+    using game::SaveSlotRequestData;
+    switch (request.Type) {
+        case RequestType::Login:
+            return Login();
+        case RequestType::SaveGame:
+            return SaveGame(PayloadOf<SaveGameRequestData>(request));
+        case RequestType::LoadGame:
+            return LoadGame();
+        case RequestType::GetSlotList:
+            return ListSlots();
+        case RequestType::DeleteSaveSlot:
+            return DeleteSlot(PayloadOf<SaveSlotRequestData>(request));
+        case RequestType::CopySaveSlot:
+            return CopySlot(PayloadOf<SaveSlotRequestData>(request));
+        case RequestType::RenameSaveSlot:
+            return RenameSlot(PayloadOf<SaveSlotRequestData>(request));
+        case RequestType::ErrorSave:
+            return TakeReport(PayloadOf<game::ErrorSaveRequestData>(request));
+        case RequestType::GetTime:
+            break;
+    }
+    return nullptr;
+}
+
+bool Answers::MayUseAll(Store::Tables& tables) {
+    if (!mayUseAll_) mayUseAll_ = LetIn(tables);
+    return *mayUseAll_;
+}
+
+bool Answers::LetIn(Store::Tables& tables) {
+    const std::string &saveId = bundle_.SaveId, by = "by " + identity_, of = "of " + saveId;
+    if (identity_ == saveId) return true;
+    if (tables.Run("SELECT 1 FROM access WHERE save_id = ? AND identity = ?", saveId, identity_).Next()) return true;
+
+    Slots slots(tables);
+    if (!slots.HasOthers(saveId, identity_) || guesses_.MustWait(by, now_) || guesses_.MustWait(of, now_)) return false;
+    const std::optional<Slot> shown = slots.Find(saveId, bundle_.Pw);
+    if (!shown) {
+        guesses_.CountFailure(by, now_);
+        guesses_.CountFailure(of, now_);
+    }
+    if (!shown || shown->Maker == identity_) return false;
+    tables.Run("INSERT INTO access VALUES (?, ?)", saveId, identity_);
+    return true;
+}
+
+std::optional<Slot> Answers::Find(Store::Tables& tables, const std::string& password) {
+    const bool mayUseAll = MayUseAll(tables);
+    std::optional<Slot> slot = Slots(tables).Find(bundle_.SaveId, password);
+    return slot && (mayUseAll || slot->Maker == identity_) ? slot : std::nullopt;
+}
+
+Answers::Answer Answers::Login() {
+    auto answer = std::make_shared<game::LoginResponseData>();
+    answer->LatestGameVersion = game::kAppPackageVersion;
+    const auto slot = store_.Do([&](Store::Tables& tables) { return Find(tables, bundle_.Pw); });
+    if (!slot) return answer;
+    answer->SaveGameVersionCode = slot->Version;
+    answer->SaveGameDeviceName = slot->Upload.DeviceName;
+    answer->SaveGameDeviceId = slot->Upload.DeviceId;
+    answer->SaveGameTime = slot->Time;
+    answer->SaveGameStart = slot->SaveStart;
+    answer->SaveGamePrestige = ToText(slot->Upload.Prestige);
+    return answer;
+}
+
+Answers::Answer Answers::SaveGame(SaveGameRequestData data) {
+    const std::string save = std::exchange(data.SaveGame, {});
+    Upload upload(save);
+    for (std::string* name : {&data.DeviceName, &data.DeviceId, &data.Country}) *name = Plain(*name);
+    return store_.Do([&](Store::Tables& tables) { return Decide(tables, data, save, upload); });
+}
+
+/// Whether the save is taken. One that is not must never be lost, nor take the place of a later one.
+Answers::Answer Answers::Decide(Store::Tables& tables, const SaveGameRequestData& data, const std::string& save,
+                                Upload& upload) {
+    Slots slots(tables);
+    const std::optional<Slot> stored = Find(tables, bundle_.Pw);
+    if (!stored && !MayUseAll(tables) && slots.HasOthers(bundle_.SaveId, identity_)) return Missing("");
+    if (!stored && !data.LastSaveVersionId.empty() && slots.WasDeleted(bundle_.SaveId, bundle_.Pw)) {
+        const std::vector<Slot> others = slots.List(bundle_.SaveId);
+        const auto newest = std::ranges::find(others, true, &Slot::IsEditable);
+        if (newest != others.end()) return Missing(newest->Pw);
+    }
+    if (stored && stored->AppVersion > bundle_.Version) {
+        auto answer = OutOfSync();
+        answer->ClientTooOld = true;
+        return answer;
+    }
+    if (!upload.IsLogSound()) {
+        if (!stored) throw std::invalid_argument("its log cannot be one");
+        auto answer = OutOfSync();
+        answer->CheckpointFail = true;
+        return answer;
+    }
+
+    Slot next{.SaveId = bundle_.SaveId, .Pw = bundle_.Pw, .Maker = identity_, .Time = now_, .Upload = data};
+    next.Version = NextVersion(now_, {data.LastSaveVersionId, stored ? stored->Version : ""});
+    upload.Describe(next);
+    SlotFacts facts{.Secret = tables.Sign("seeds/" + bundle_.SaveId + '/' + bundle_.Pw),
+                    .ServerTime = now_.ToUnixSeconds()};
+    if (stored) {
+        next.Maker = stored->Maker;
+        if (!next.Upload.SaveName) next.Upload.SaveName = stored->Upload.SaveName;
+        facts.HighestCheckpointId = stored->HighestCheckpointId;
+        const bool follows = Follows(data, *stored);
+        if (!follows && !WasElsewhere(data, *stored)) {
+            slots.Keep(next, save);
+            auto answer = OutOfSync();
+            answer->OtherDevice = stored->Upload.DeviceName;
+            answer->ConflictedSaveTime = stored->Time;
+            return answer;
+        }
+        const bool isOtherRun = next.Resets != stored->Resets || next.SaveStart != stored->SaveStart;
+        if (!follows || isOtherRun) slots.Keep(*stored, slots.SaveOf(*stored));
+    }
+    next.Checkpoint = upload.MakeCheckpoint(facts);
+    next.HighestCheckpointId = next.Checkpoint->CpId;
+    slots.Put(next, save);
+
+    auto answer = std::make_shared<SaveGameResponseData>();
+    answer->VersionCode = next.Version;
+    answer->Checkpoint = next.Checkpoint;
+    return answer;
+}
+
+Answers::Answer Answers::LoadGame() {
+    auto answer = std::make_shared<game::LoadGameResponseData>();
+    const auto slot = store_.Do([&](Store::Tables& tables) {
+        auto found = Find(tables, bundle_.Pw);
+        if (found) answer->SaveGame = Slots(tables).SaveOf(*found);
+        return found;
+    });
+    if (!slot) {
+        answer->Error = game::LoadGameResponseData::ErrorCode::NotFound;
+        return answer;
+    }
+    answer->Prestige = ToText(slot->Upload.Prestige);
+    answer->DeviceName = slot->Upload.DeviceName;
+    answer->DeviceId = slot->Upload.DeviceId;
+    answer->VersionId = slot->Version;
+    answer->Time = slot->Time;
+    answer->ReapplyCheckpoint = slot->Checkpoint;
+    return answer;
+}
+
+Answers::Answer Answers::ListSlots() {
+    auto answer = std::make_shared<game::SlotListResponseData>();
+    const std::vector<Slot> slots = store_.Do([&](Store::Tables& tables) {
+        const bool mayUseAll = MayUseAll(tables);
+        std::vector<Slot> all = Slots(tables).List(bundle_.SaveId);
+        if (!mayUseAll) std::erase_if(all, [&](const Slot& slot) { return slot.Maker != identity_; });
+        return all;
+    });
+    for (const Slot& slot : slots) {
+        answer->SaveGameDeviceName.push_back(slot.Upload.DeviceName);
+        answer->SaveGameTime.push_back(slot.Time);
+        answer->SaveGamePrestige.push_back(ToText(slot.Upload.Prestige));
+        answer->SaveGameName.push_back(slot.Upload.SaveName.value_or(""));
+        answer->Pw.push_back(slot.Pw);
+        answer->Editable.push_back(slot.IsEditable);
+        answer->Gems.push_back(slot.Gems);
+    }
+    return answer;
+}
+
+Answers::Answer Answers::DeleteSlot(const game::SaveSlotRequestData& data) {
+    return ChangeSlot(data.Pw, [&](Slots& slots, const Slot& slot) {
+        if (slot.IsEditable && slot.Pw != bundle_.Pw) slots.Delete(slot);
+        return slot.Pw;
+    });
+}
+
+Answers::Answer Answers::CopySlot(const game::SaveSlotRequestData& data) {
+    return ChangeSlot(data.Pw, [&](Slots& slots, Slot slot) {
+        if (slots.List(slot.SaveId).size() >= kMostSlotsForCopies) return std::string();
+        const std::string save = slots.SaveOf(slot);
+        slot.Pw = slots.NewPassword(slot.SaveId);
+        slot.IsEditable = true;
+        slots.Put(slot, save);
+        return slot.Pw;
+    });
+}
+
+Answers::Answer Answers::RenameSlot(const game::SaveSlotRequestData& data) {
+    return ChangeSlot(data.Pw, [&](Slots& slots, Slot slot) {
+        slot.Upload.SaveName = Plain(data.NewName.value_or(""));
+        if (slot.IsEditable) slots.Describe(slot);
+        return slot.Pw;
+    });
+}
+
+/// `change(slots, slot)` answers the password of the slot that came out of it.
+template <class Change>
+Answers::Answer Answers::ChangeSlot(const std::string& password, Change change) {
+    auto answer = std::make_shared<game::SaveSlotResponseData>();
+    answer->NewPw = store_.Do([&](Store::Tables& tables) {
+        const std::optional<Slot> slot = Find(tables, password);
+        Slots slots(tables);
+        return slot ? change(slots, *slot) : std::string();
+    });
+    return answer;
+}
+
+Answers::Answer Answers::TakeReport(const game::ErrorSaveRequestData& report) {
+    return store_.Do([&](Store::Tables& tables) -> Answer {
+        tables.Run("INSERT INTO report (identity, about) VALUES (?, ?)", identity_,
+                   game::StringSerializationApi::Serialize(report, true));
+        tables.Run(
+            "DELETE FROM report WHERE id IN (SELECT id FROM report WHERE identity = ? ORDER BY id DESC LIMIT -1 OFFSET "
+            "?)",
+            identity_, kMostReports);
+        return nullptr;
+    });
+}
+
+}  // namespace backend

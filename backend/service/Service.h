@@ -1,0 +1,42 @@
+#pragma once
+#include <filesystem>
+#include <functional>
+#include <string>
+
+#include "backend/service/Guesses.h"
+#include "backend/service/Store.h"
+#include "game/uplink/Backend.h"
+
+namespace backend {
+
+struct Settings {
+    std::filesystem::path file;
+    std::function<engine::DateTimeOffset()> now;  // on any thread
+    std::string country = "DE";                   // of all players, in two letters
+    std::string newKey = {};                      // of a new file; a run that is to be repeated chooses it
+    double credentialSeconds = 3600, tokenSeconds = 24 * 3600;
+};
+
+/// The backend: it knows its players by their secrets, keeps their saves, and confirms what they own. The game calls it
+/// directly, or a server hands on what other machines send. Any number of threads call it at once, and whatever they
+/// send gets an answer.
+class Service {
+public:
+    explicit Service(Settings settings) : settings_(std::move(settings)), store_(settings_.file, settings_.newKey) {}
+
+    game::BackendReply operator()(const game::BackendRequest& request);
+
+    static constexpr size_t kLargestBody = size_t{4} << 20;
+
+private:
+    game::BackendReply Identify(const std::string& body);
+    game::BackendReply Admit(const std::string& body);
+    game::BackendReply Sync(const std::string& identity, const std::string& body);
+    game::BackendReply Answer(const std::string& identity, const std::string& body);
+
+    const Settings settings_;
+    Store store_;
+    Guesses guesses_;  // guarded by the store
+};
+
+}  // namespace backend

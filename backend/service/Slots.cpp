@@ -1,0 +1,113 @@
+#include "backend/service/Slots.h"
+
+#include <algorithm>
+#include <cstdio>
+
+#include "game/lib/StringSerializationApi.h"
+#include "game/saves/SaveGameInfoExt.h"
+
+namespace backend {
+
+using game::StringSerializationApi::Deserialize;
+using game::StringSerializationApi::Serialize;
+
+void Slot::Describe(game::Schema& d) {
+    d("SaveId", SaveId);
+    d("Pw", Pw);
+    d("Maker", Maker);
+    d("Version", Version);
+    d("Time", Time);
+    d("Upload", Upload);
+    d("IsEditable", IsEditable);
+    d("SaveStart", SaveStart);
+    d("AppVersion", AppVersion);
+    d("Gems", Gems);
+    d("Resets", Resets);
+    d("Checkpoint", Checkpoint);
+    d("HighestCheckpointId", HighestCheckpointId);
+}
+
+std::string Slots::SealOf(const std::string& saveId, const std::string& password) const {
+    return tables_.Sign("slot/" + std::to_string(saveId.size()) + '/' + saveId + password);
+}
+
+std::optional<Slot> Slots::Find(const std::string& saveId, const std::string& password) {
+    auto found = tables_.Run("SELECT about FROM slot WHERE seal = ?", SealOf(saveId, password));
+    if (!found.Next()) return {};
+    return Deserialize<Slot>(found.Text(0));
+}
+
+std::string Slots::SaveOf(const Slot& slot) {
+    auto found = tables_.Run("SELECT save FROM slot WHERE seal = ?", SealOf(slot.SaveId, slot.Pw));
+    return found.Next() ? found.Text(0) : "";
+}
+
+std::vector<Slot> Slots::List(const std::string& saveId) {
+    std::vector<Slot> slots;
+    auto found = tables_.Run("SELECT about FROM slot WHERE save_id = ? ORDER BY version DESC, rowid DESC", saveId);
+    while (found.Next()) slots.push_back(Deserialize<Slot>(found.Text(0)));
+    return slots;
+}
+
+bool Slots::HasOthers(const std::string& saveId, const std::string& identity) {
+    return tables_.Run("SELECT 1 FROM slot WHERE save_id = ? AND maker <> ? LIMIT 1", saveId, identity).Next();
+}
+
+void Slots::Put(const Slot& slot, const std::string& save) {
+    const std::string seal = SealOf(slot.SaveId, slot.Pw);
+    tables_.Run("INSERT OR REPLACE INTO slot VALUES (?, ?, ?, ?, ?, ?, ?)", seal, slot.SaveId, slot.Maker, slot.Version,
+                slot.IsEditable, Serialize(slot, true), save);
+    tables_.Run("DELETE FROM deleted_slot WHERE seal = ?", seal);
+}
+
+void Slots::Describe(const Slot& slot) {
+    tables_.Run("UPDATE slot SET about = ? WHERE seal = ?", Serialize(slot, true), SealOf(slot.SaveId, slot.Pw));
+}
+
+void Slots::Delete(const Slot& slot) {
+    const std::string seal = SealOf(slot.SaveId, slot.Pw);
+    tables_.Run("DELETE FROM slot WHERE seal = ?", seal);
+    tables_.Run("INSERT OR REPLACE INTO deleted_slot VALUES (?)", seal);
+}
+
+bool Slots::WasDeleted(const std::string& saveId, const std::string& password) {
+    return tables_.Run("SELECT 1 FROM deleted_slot WHERE seal = ?", SealOf(saveId, password)).Next();
+}
+
+void Slots::Keep(Slot slot, const std::string& save) {
+    constexpr int kMostKept = 2;
+    slot.Pw = NewPassword(slot.SaveId);
+    slot.IsEditable = false;
+    Put(slot, save);
+    tables_.Run(
+        "DELETE FROM slot WHERE rowid IN (SELECT rowid FROM slot WHERE save_id = ? AND editable = 0 "
+        "ORDER BY rowid DESC LIMIT -1 OFFSET ?)",
+        slot.SaveId, kMostKept);
+}
+
+/// Follows from the key and what was given before, so that a run can be repeated.
+std::string Slots::NewPassword(const std::string& saveId) {
+    auto last = tables_.Run("SELECT max(rowid) FROM slot");
+    int64_t number = last.Next() ? last.Number(0) : 0;
+    for (;;) {
+        std::string password = tables_.Sign("password/" + saveId + std::to_string(++number)).substr(0, 8);
+        if (!Find(saveId, password) && !WasDeleted(saveId, password)) return password;
+    }
+}
+
+std::string NextVersion(engine::DateTimeOffset now, std::initializer_list<std::string_view> before) {
+    constexpr int64_t kStep = engine::TimeSpan::kTicksPerSecond / 100;
+    engine::DateTimeOffset next = now;
+    for (const std::string_view version : before) {
+        const auto time = game::SaveGameInfoExt::ConvertSavegameTimestamp(version);
+        if (time) next = std::max(next, *time + engine::TimeSpan{kStep});
+    }
+    next.offsetMinutes = 0;
+    const auto [year, month, day, hour, minute, second, ticks, weekDay] = next.Local();
+    char text[32];
+    snprintf(text, sizeof text, "%04d%02d%02dT%02d%02d%02d%02d", year, month, day, hour, minute, second,
+             static_cast<int>(ticks / kStep));
+    return text;
+}
+
+}  // namespace backend

@@ -1,0 +1,60 @@
+#pragma once
+#include <optional>
+#include <string>
+#include <string_view>
+#include <vector>
+
+#include "backend/service/Store.h"
+#include "game/uplink/Messages.h"
+
+namespace backend {
+
+/// A save that the backend keeps, without the save's own text.
+struct Slot {
+    std::string SaveId, Pw;
+    std::string Maker;    // the identity that began it
+    std::string Version;  // "yyyyMMddTHHmmssff" (UTC), rises with every save
+    engine::DateTimeOffset Time;
+    game::SaveGameRequestData Upload;  // as it came, but for the save
+    bool IsEditable = true;            // else it is kept in case that the player wants it back
+
+    // Read from the save.
+    std::optional<engine::DateTimeOffset> SaveStart;
+    int AppVersion = 0, Gems = 0, Resets = 0;
+
+    std::optional<game::TxCp> Checkpoint;  // issued for this version
+    int HighestCheckpointId = 0;
+
+    void Describe(game::Schema& d);
+};
+
+/// The saves among the backend's tables.
+class Slots {
+public:
+    explicit Slots(Store::Tables& tables) : tables_(tables) {}
+
+    std::optional<Slot> Find(const std::string& saveId, const std::string& password);
+    std::string SaveOf(const Slot& slot);
+    /// Newest first.
+    std::vector<Slot> List(const std::string& saveId);
+    /// Whether somebody else has saves under it.
+    bool HasOthers(const std::string& saveId, const std::string& identity);
+
+    void Put(const Slot& slot, const std::string& save);
+    void Describe(const Slot& slot);  // anew; the save stays
+    void Delete(const Slot& slot);
+    bool WasDeleted(const std::string& saveId, const std::string& password);
+    /// Puts it aside under a password of its own, where it cannot be changed. Of each SaveId the last ones are kept.
+    void Keep(Slot slot, const std::string& save);
+    std::string NewPassword(const std::string& saveId);
+
+private:
+    std::string SealOf(const std::string& saveId, const std::string& password) const;
+
+    Store::Tables& tables_;
+};
+
+/// The next name for a save: the time, but later than all of these names.
+std::string NextVersion(engine::DateTimeOffset now, std::initializer_list<std::string_view> before);
+
+}  // namespace backend

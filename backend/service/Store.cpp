@@ -1,0 +1,81 @@
+#include "backend/service/Store.h"
+
+#include <openssl/evp.h>
+#include <openssl/hmac.h>
+#include <openssl/rand.h>
+
+#include "engine/base/Log.h"
+#include "engine/storage/Encoding.h"
+
+namespace backend {
+namespace {
+
+constexpr int kFormat = 1;
+
+constexpr const char* kMakeTables[] = {
+    "CREATE TABLE backend (key TEXT)",
+    // What a save is found by is signed: whoever guesses learns nothing from the time that looking takes.
+    "CREATE TABLE slot (seal TEXT PRIMARY KEY, save_id TEXT, maker TEXT, version TEXT, editable INTEGER, about TEXT, "
+    "save TEXT)",
+    "CREATE INDEX slots_of_save_id ON slot (save_id, version)",
+    "CREATE TABLE deleted_slot (seal TEXT PRIMARY KEY)",
+    "CREATE TABLE access (save_id TEXT, identity TEXT, PRIMARY KEY (save_id, identity))",
+    "CREATE TABLE dataset (identity TEXT, name TEXT, about TEXT, PRIMARY KEY (identity, name))",
+    "CREATE TABLE report (id INTEGER PRIMARY KEY, identity TEXT, about TEXT)",
+    "CREATE INDEX reports_of_identity ON report (identity)",
+};
+
+std::string NewKey() {
+    std::string bytes(32, '\0');
+    if (RAND_bytes(reinterpret_cast<unsigned char*>(bytes.data()), static_cast<int>(bytes.size())) != 1) {
+        throw std::runtime_error("The system gives no random numbers");
+    }
+    return engine::ToHexadecimal(bytes);
+}
+
+}  // namespace
+
+Store::Tables::Tables(const std::filesystem::path& file, const std::string& newKey) : Database(file) {
+    Transaction transaction(*this);
+    const int64_t format = Format();
+    if (format > kFormat) throw std::runtime_error("A later version has written " + file.string());
+    if (format == 0) {
+        for (const char* statement : kMakeTables) Run(statement);
+        Run("INSERT INTO backend VALUES (?)", newKey.empty() ? NewKey() : newKey);
+        Run("PRAGMA user_version = " + std::to_string(kFormat));
+    }
+    key_ = Key();
+    transaction.Commit();
+}
+
+int64_t Store::Tables::Format() {
+    auto found = Run("PRAGMA user_version");
+    return found.Next() ? found.Number(0) : 0;
+}
+
+std::string Store::Tables::Key() {
+    auto found = Run("SELECT key FROM backend");
+    if (!found.Next()) throw DamagedDatabase("the key is missing");
+    return found.Text(0);
+}
+
+std::string Store::Tables::Sign(std::string_view text) const {
+    std::string digest(EVP_MAX_MD_SIZE, '\0');
+    unsigned size = 0;
+    HMAC(EVP_sha256(), key_.data(), static_cast<int>(key_.size()), reinterpret_cast<const unsigned char*>(text.data()),
+         text.size(), reinterpret_cast<unsigned char*>(digest.data()), &size);
+    digest.resize(size);
+    return engine::ToHexadecimal(digest);
+}
+
+void Store::PutAside(std::string_view damage) {
+    tables_.reset();
+    std::filesystem::path aside = path_;
+    aside += ".damaged";
+    engine::Log::Error("The backend begins anew, its old file is " + aside.string() + ": " + std::string(damage));
+    std::filesystem::rename(path_, aside);
+    std::filesystem::path changes = path_;
+    std::filesystem::remove(changes += "-wal");
+}
+
+}  // namespace backend

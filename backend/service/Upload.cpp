@@ -1,0 +1,79 @@
+#include "backend/service/Upload.h"
+
+#include <cmath>
+#include <set>
+
+#include "game/content/ContentVersions.h"
+#include "game/content/GameData.h"
+#include "game/rules/stash/TransactionTools.h"
+#include "game/saves/GameLoadSystem.h"
+#include "game/saves/SaveGame.h"
+#include "game/saves/SaveText.h"
+
+namespace backend {
+namespace {
+
+using Lookup = game::GameMetaStateComponentsLookup;
+using game::TransactionTools::kHighestId;
+
+/// Where a log holds numbers of its own making, no game could go on with it.
+class LogCheck {
+public:
+    bool Passes(const game::SaveGame& save) {
+        for (const game::SavedEntity& entity : save.GameMetaState) {
+            for (const auto& [info, values] : entity.components) {
+                if (!Passes(info, values.get())) return false;
+            }
+        }
+        return std::abs(gems_) <= kHighestId;
+    }
+
+private:
+    static bool Is(const game::ComponentInfo* info, int component) {
+        return info == &game::GameMetaStateEntity::Info().components[component];
+    }
+    static bool IsId(int id) { return id >= 0 && id <= kHighestId; }
+    static bool IsNew(std::set<int>& ids, int id) { return IsId(id) && ids.insert(id).second; }
+
+    bool Passes(const game::ComponentInfo* info, const void* values) {
+        if (Is(info, Lookup::Tx)) return IsNew(transactions_, game::As<game::Tx>(values).Id);
+        if (Is(info, Lookup::ItemId)) return IsNew(items_, game::As<game::ItemId>(values).Value);
+        if (Is(info, Lookup::GemDelta)) gems_ += std::abs(int64_t{game::As<game::GemDelta>(values).Value});
+        if (!Is(info, Lookup::TxCp)) return true;
+        const auto& checkpoint = game::As<game::TxCp>(values);
+        return IsNew(checkpoints_, checkpoint.CpId) && IsId(checkpoint.TxEndId) && IsId(checkpoint.NextTx) &&
+               IsId(checkpoint.NextItem) && IsId(checkpoint.DailyRewardsReceived);
+    }
+
+    std::set<int> transactions_, items_, checkpoints_;
+    int64_t gems_ = 0;  // all that were ever won or spent
+};
+
+std::shared_ptr<const game::BalanceData> ContentOf(game::GameMetaStateContext& log) {
+    const int latest = game::ContentVersionManager::LATEST_CONTENT_VERSION;
+    auto content = game::GameData::Read(log.hasContentVersion() ? log.contentVersion().BdValue : latest);
+    if (!content) content = game::GameData::Read(latest);  // as the game does
+    if (!content) throw std::runtime_error("There is no content");
+    return content;
+}
+
+}  // namespace
+
+Upload::Upload(const std::string& save) {
+    const std::shared_ptr<game::SaveGame> game = game::SaveText::UnpackAnyVersion(save).game;
+    appVersion_ = game->AppPackageVersion;
+    isLogSound_ = LogCheck().Passes(*game);
+    if (!isLogSound_) return;
+    game::GameLoadSystem::LoadMetaStateToContext(log_, *game);
+    content_.emplace(ContentOf(log_));
+}
+
+void Upload::Describe(Slot& slot) {
+    slot.AppVersion = appVersion_;
+    slot.Gems = game::TransactionTools::GetGemTotal(log_);
+    slot.Resets = log_.hasResets() ? log_.resets().Value : 0;
+    slot.SaveStart.reset();
+    if (log_.hasSaveGameInfo()) slot.SaveStart = log_.saveGameInfo().SaveStart;
+}
+
+}  // namespace backend

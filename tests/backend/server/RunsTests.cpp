@@ -1,0 +1,253 @@
+#include "backend/server/HttpsServer.h"
+#include "backend/service/Service.h"
+#include "engine/base/Thread.h"
+#include "game/entities/ContextsExt.h"
+#include "game/rules/stash/Chests.h"
+#include "game/rules/stash/Items.h"
+#include "game/rules/stash/Purchases.h"
+#include "game/rules/stash/TransactionTools.h"
+#include "game/uplink/SaveToCloudSystem.h"
+#include "game/uplink/ServerSaves.h"
+#include "tests/game/saves/StoredGame.h"
+#include "tests/game/uplink/SmallBackend.h"
+
+namespace backend {
+namespace {
+
+using namespace game;
+using namespace game::TransactionTools;
+using testing::Contains;
+
+enum class Way { Direct, Https };
+void PrintTo(Way way, std::ostream* out) { *out << (way == Way::Direct ? "Direct" : "Https"); }
+
+/// A server on a thread of its own, under the same address for as long as the object lives.
+class RunningServer {
+public:
+    RunningServer(const std::filesystem::path& folder, Backend backend)
+        : key_(folder / "server.pem"), backend_(std::move(backend)) {
+        Start();
+    }
+    ~RunningServer() { Stop(); }
+
+    std::string Address() const { return "https://127.0.0.1:" + std::to_string(port_) + '#' + key_.Pin(); }
+    void Start() {
+        server_ = std::make_unique<HttpsServer>(key_, backend_);
+        port_ = server_->Open(port_);
+        thread_.emplace("Server", [this](const std::stop_token&) { server_->Serve(); });
+    }
+    void Stop() {
+        if (thread_) server_->Stop();
+        thread_.reset();
+        server_.reset();
+    }
+
+private:
+    const ServerKey key_;
+    const Backend backend_;
+    int port_ = 0;
+    std::unique_ptr<HttpsServer> server_;
+    std::optional<engine::Thread> thread_;
+};
+
+/// A game on one of the player's machines, which keeps what it has in a folder of its own.
+class Playing {
+public:
+    Playing() {
+        Contexts::SetSharedInstance({std::shared_ptr<void>(), &contexts});
+        cloud_.Initialize();
+        listening_ = contexts.gameEvents->GetGroup(GameEventsMatcher::ManualSaveResultEvent)
+                         ->OnEntityAdded.Subscribe([this](GameEventsEntity& event, auto&&...) {
+                             results.push_back(event.manualSaveResultEvent().Result);
+                         });
+    }
+    ~Playing() {
+        cloud_.TearDown();
+        Contexts::SetSharedInstance(nullptr);
+    }
+
+    StoredGame game;
+    Contexts& contexts = game.contexts;
+    GameMetaStateContext& log = *contexts.gameMetaState;
+    std::vector<std::string> results;  // of saves that were asked for
+
+private:
+    SaveToCloudSystem cloud_{contexts};
+    engine::Subscription listening_;
+};
+
+class Runs : public UplinkFixture, public testing::WithParamInterface<Way> {
+protected:
+    Runs() {
+        GameData::LoadLastOrLatestBalanceDataFromResources();
+        BeginBackend();
+        BackendChoice::SetBuiltIn([this](const BackendRequest& request) { return Answer(request); });
+    }
+    ~Runs() override {
+        End();
+        std::filesystem::remove_all(folder);
+    }
+
+    void BeginBackend() {
+        std::filesystem::create_directories(folder);
+        service = std::make_unique<backend::Service>(Settings{
+            .file = folder / "backend.db", .now = [this] { return engine::DateTimeOffset::FromUnixSeconds(backend.now); }});
+    }
+    BackendReply Answer(const BackendRequest& request) {
+        const BackendReply reply = isDown ? BackendReply{} : (*service)(request);
+        return spoil ? spoil(request, reply) : reply;
+    }
+
+    /// Starts the game on a machine; it goes on where it was left.
+    void Begin(const std::string& machine) {
+        End();
+        engine::Preferences::Main().Open(folder / machine / "preferences");
+        engine::Preferences::Secrets().Open(folder / machine / "secrets");
+        if (GetParam() == Way::Https) {
+            if (!server) server.emplace(folder, [this](const BackendRequest& request) { return Answer(request); });
+            BackendChoice::Choose(server->Address());
+        }
+        SaveGameTools::EndEpoch();
+        playing = std::make_unique<Playing>();
+        StartGame();
+        ServerSaves::EnsureInstance();
+        Uplink::Instance()->SendInitialLogin(false);
+        Play(5);
+        EXPECT_TRUE(Link().IsReady()) << Link().GetStatusDebug();
+    }
+    void End() {
+        if (!playing) return;
+        playing->game.Save();
+        engine::Preferences::Main().Save();
+        engine::Preferences::Secrets().Save();
+        EndGame();
+        playing.reset();
+    }
+    void Play(double seconds) {
+        for (; seconds > 0; seconds -= 0.25) {
+            Pass(0.25);
+            playing->game.Play(1);
+            for (GameEventsEntity* loaded :
+                 playing->contexts.gameEvents->GetGroup(GameEventsMatcher::GameLoadedEvent)->GetEntities())
+                playing->contexts.gameEvents->DestroyEntity(loaded);
+        }
+    }
+    /// Answers what became of it.
+    std::string Upload() {
+        playing->results.clear();
+        GameSaveSystem::RequestManualSave(playing->contexts);
+        Play(3);
+        return playing->results.back();
+    }
+    GameMetaStateContext& Log() { return playing->log; }
+    double Prestige() { return Log().hasPrestige() ? Log().prestige().Value : 0; }
+
+    const std::filesystem::path folder = engine::Files::DataFolder() / "machines";
+    std::unique_ptr<backend::Service> service;
+    std::optional<RunningServer> server;
+    std::unique_ptr<Playing> playing;
+    std::atomic<bool> isDown = false;
+    /// What goes wrong on the way: it gets the answer and gives another one.
+    std::function<BackendReply(const BackendRequest&, BackendReply)> spoil;
+};
+
+TEST_P(Runs, ANewMachineIsServedAtOnce) {
+    Begin("desk");
+    GiveGemsTest(Log(), 500);
+    EXPECT_EQ(Upload(), "Saved.");
+    EXPECT_GT(GetLatestCheckpoint(Log())->txCp().CpId, 1);
+    EXPECT_EQ(GetGemTotal(Log()), 500);
+    EXPECT_EQ(Uplink::Instance()->Country().Country(), "DE");
+}
+
+TEST_P(Runs, ABoughtChestIsConfirmedAndOpened) {
+    Begin("desk");
+    GiveGemsTest(Log(), 5000);
+    const int first = BuyItemWithGems(Log(), "Lc.Green.1", 0);
+    EXPECT_TRUE(HasUnconfirmedChest(Log()));
+    EXPECT_TRUE(playing->game.Save());
+    Play(3);
+    EXPECT_FALSE(HasUnconfirmedChest(Log()));
+    EXPECT_FALSE(OpenChest(Log(), first).empty());
+    const int second = BuyItemWithGems(Log(), "Lc.Green.1", 0);
+    EXPECT_NE(Log().GetEntityWithItemId(second)->txSeed().Seed, 0);
+    EXPECT_EQ(Upload(), "Saved.");
+    EXPECT_EQ(GetLatestCheckpoint(Log())->txCp().DropRollHistories.at("Lc.Green.1").RollsSinceDrop.at("_T"), 1);
+}
+
+TEST_P(Runs, ALostAnswerCostsNothing) {
+    Begin("desk");
+    EXPECT_EQ(Upload(), "Saved.");
+    spoil = [this](const BackendRequest& request, const BackendReply& reply) {
+        if (request.path != BackendPaths::kFunction || request.body.size() < 1000) return reply;
+        spoil = nullptr;
+        return BackendReply{500, "lost"};
+    };
+    Log().ReplacePrestige(3);
+    EXPECT_EQ(Upload(), "Server error.");
+    EXPECT_EQ(Upload(), "Saved.");
+    EXPECT_EQ(Prestige(), 3);
+}
+
+TEST_P(Runs, AnotherMachinePlaysOn) {
+    Begin("desk");
+    Log().ReplacePrestige(5);
+    EXPECT_EQ(Upload(), "Saved.");
+    const std::string secret = DeveloperAuthenticatedCredentials::OwnSecret();
+    Begin("sofa");
+    key = secret;
+    AccountHandler::Instance()->GplayLogin(true, false);
+    Play(15);
+    EXPECT_EQ(Prestige(), 5);
+    Log().ReplacePrestige(6);
+    EXPECT_EQ(Upload(), "Saved.");
+    key.clear();
+    Begin("desk");
+    Play(10);
+    EXPECT_EQ(Prestige(), 6);
+}
+
+TEST_P(Runs, WhatWaitsIsSentWhenTheBackendIsBack) {
+    Begin("desk");
+    EXPECT_EQ(Upload(), "Saved.");
+    isDown = true;
+    Log().ReplacePrestige(4);
+    EXPECT_EQ(Upload(), "Server error.");
+    isDown = false;
+    if (server) {
+        server->Stop();
+        EXPECT_EQ(Upload(), "Server error.");
+        server->Start();
+    }
+    std::atomic<int> refusals = 2;
+    spoil = [&refusals](const BackendRequest& request, const BackendReply& reply) {
+        const bool isRefused = request.path == BackendPaths::kFunction && request.body.size() > 1000 && refusals-- > 0;
+        return isRefused ? BackendReply{BackendReply::kNotAuthorized, "who?"} : reply;
+    };
+    Upload();
+    Play(60);
+    EXPECT_THAT(playing->results, Contains("Saved."));
+    EXPECT_LE(refusals, 0);
+    spoil = nullptr;
+}
+
+TEST_P(Runs, ALostFileOfTheBackendIsNoLossForTheGame) {
+    Begin("desk");
+    GiveGemsTest(Log(), 5000);
+    EXPECT_EQ(Upload(), "Saved.");
+    service.reset();
+    std::filesystem::remove_all(folder / "backend.db");
+    std::filesystem::remove_all(folder / "backend.db-wal");
+    BeginBackend();
+    Log().ReplacePrestige(9);
+    BuyItemWithGems(Log(), "Lc.Green.1", 0);
+    EXPECT_TRUE(playing->game.Save());
+    Play(60);
+    EXPECT_FALSE(HasUnconfirmedChest(Log()));
+    EXPECT_EQ(Prestige(), 9);
+}
+
+INSTANTIATE_TEST_SUITE_P(, Runs, testing::Values(Way::Direct, Way::Https), testing::PrintToStringParamName());
+
+}  // namespace
+}  // namespace backend

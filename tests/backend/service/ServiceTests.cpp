@@ -1,0 +1,417 @@
+#include <fstream>
+#include <gmock/gmock.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
+#include "backend/service/Service.h"
+#include "engine/storage/Encoding.h"
+#include "engine/storage/Files.h"
+#include "game/lib/AppVersion.h"
+#include "game/lib/StringSerializationApi.h"
+#include "game/rules/stash/Purchases.h"
+#include "game/rules/stash/TransactionTools.h"
+#include "game/saves/GameSaveSystem.h"
+#include "game/saves/SaveGame.h"
+#include "game/saves/SaveText.h"
+#include "game/uplink/Messages.h"
+#include "tests/game/Realm.h"
+
+namespace backend {
+namespace {
+
+using namespace game;
+using testing::ElementsAre;
+using testing::IsEmpty;
+using testing::Not;
+
+constexpr int64_t kStart = 1'800'000'000;
+
+std::string SecretOf(char digit) { return std::string(32, digit); }
+
+/// A backend whose clock the test drives.
+class ServiceTests : public testing::Test {
+protected:
+    ~ServiceTests() override { std::filesystem::remove_all(folder); }
+
+    void Restart() { service = std::make_unique<Service>(settings); }
+    BackendReply Call(std::string_view path, std::string body, std::string credentials = {}) {
+        return (*service)({.path = path, .credentials = std::move(credentials), .body = std::move(body), .stop = {}});
+    }
+    template <class Answer, class Question>
+    Answer Ask(std::string_view path, const Question& question, const std::string& credentials = {}) {
+        const BackendReply reply = Call(path, StringSerializationApi::Serialize(question, true), credentials);
+        EXPECT_EQ(reply.status, BackendReply::kOk) << path << ": " << reply.body;
+        return StringSerializationApi::Deserialize<Answer>(reply.body);
+    }
+    std::string CredentialsFor(const std::string& secret) {
+        return Ask<CredentialsResponse>(BackendPaths::kCredentials, CredentialsRequest{Identity::Of(secret), secret})
+            .Credentials;
+    }
+
+    const std::filesystem::path folder =
+        engine::Files::DataFolder() / testing::UnitTest::GetInstance()->current_test_info()->name();
+    std::atomic<int64_t> time = kStart;
+    const bool isFolderMade = std::filesystem::create_directories(folder);
+    Settings settings{.file = folder / "backend.db",
+                      .now = [this] { return engine::DateTimeOffset::FromUnixSeconds(time); }};
+    std::unique_ptr<Service> service = std::make_unique<Service>(settings);
+};
+
+/// A machine with a game, as far as the backend sees it.
+struct Machine {
+    Service& service;
+    std::string secret, credentials;
+    std::string device = "device", saveId = Identity::Of(secret), password = "11111111";
+    std::string version = {};  // of the last save that was taken
+    int appVersion = kAppPackageVersion;
+
+    template <class Answer>
+    std::shared_ptr<const Answer> Ask(RequestType type, std::shared_ptr<RequestData> data) const {
+        RequestBundle bundle{.Id = 7, .SaveId = saveId, .Pw = password, .Version = appVersion, .Requests = {}};
+        bundle.Requests.push_back({.Type = type, .Id = 3, .Payload = std::move(data), .Response = {}, .Done = {}});
+        const BackendReply reply = service({.path = BackendPaths::kFunction,
+                                            .credentials = credentials,
+                                            .body = Messages::Envelope(Messages::Pack(bundle)),
+                                            .stop = {}});
+        EXPECT_EQ(reply.status, BackendReply::kOk) << reply.body;
+        const ResponseBundle answer =
+            Messages::UnpackResponses(StringSerializationApi::Deserialize<JsonEnvelope>(reply.body).D);
+        EXPECT_EQ(answer.Id, 7);
+        EXPECT_EQ(answer.Responses.value().at(0).Id, 3);
+        return std::dynamic_pointer_cast<const Answer>(answer.Responses->at(0).Payload);
+    }
+    template <class Answer>
+    std::shared_ptr<const Answer> Ask(RequestType type) const {
+        return Ask<Answer>(type, std::make_shared<RequestData>());
+    }
+
+    /// Answers in a few words what became of it; none for no answer.
+    std::string Save(const std::string& save, std::optional<std::string> name = {}) {
+        auto data = std::make_shared<SaveGameRequestData>();
+        data->SaveGame = save;
+        data->DeviceId = data->DeviceName = device;
+        data->LastSaveVersionId = version;
+        data->SaveName = std::move(name);
+        const auto answer = Ask<SaveGameResponseData>(RequestType::SaveGame, data);
+        if (!answer) return "";
+        last = *answer;
+        if (answer->ClientTooOld) return "too old";
+        if (answer->CheckpointFail) return "bad log";
+        if (answer->SavegameMissing) return "missing, take " + answer->ReplacementPw;
+        if (answer->OutOfSyncError) return "refused for " + answer->OtherDevice;
+        EXPECT_GT(answer->VersionCode, version);
+        version = answer->VersionCode;
+        return "saved";
+    }
+    std::string Load() {
+        const auto answer = Ask<LoadGameResponseData>(RequestType::LoadGame);
+        if (answer->Error) return "not found";
+        version = answer->VersionId;
+        return answer->SaveGame;
+    }
+    /// "PASSWORD NAME", with a star where it cannot be changed.
+    std::vector<std::string> Slots() const {
+        const auto list = Ask<SlotListResponseData>(RequestType::GetSlotList);
+        std::vector<std::string> slots;
+        for (size_t i = 0; i < list->Pw.size(); ++i)
+            slots.push_back(list->Pw[i] + ' ' + list->SaveGameName.at(i) + (list->Editable.at(i) ? "" : "*"));
+        return slots;
+    }
+    std::string Change(RequestType type, const std::string& slot, std::optional<std::string> name = {}) const {
+        auto data = std::make_shared<SaveSlotRequestData>();
+        data->Pw = slot;
+        data->NewName = std::move(name);
+        return Ask<SaveSlotResponseData>(type, data)->NewPw;
+    }
+
+    SaveGameResponseData last = {};
+};
+
+/// With games to send.
+class ServiceSaveTests : public ServiceTests {
+protected:
+    Machine MachineOf(char player, std::string device = "device") {
+        const std::string secret = SecretOf(player);
+        return {.service = *service, .secret = secret, .credentials = CredentialsFor(secret), .device = device};
+    }
+    /// The game as it is now.
+    std::string Pack(int appVersion = kAppPackageVersion) {
+        const auto snapshot = GameSaveSystem::TakeSnapshot(realm.contexts);
+        snapshot->AppPackageVersion = appVersion;
+        return SaveText::Pack(SaveText::ToJson(*snapshot));
+    }
+
+    Realm realm;
+    GameMetaStateContext& log = *realm.contexts.gameMetaState;
+};
+
+TEST_F(ServiceTests, KnowsPlayersByTheirSecrets) {
+    const std::string secret = SecretOf('a'), identity = Identity::Of(secret);
+    const auto envelope = Ask<JsonEnvelope>(BackendPaths::kIdentity,
+                                            CustomIdentityRequest{.GServerAuthCode = secret, .CurrentIdentity = ""});
+    const auto known = StringSerializationApi::Deserialize<CustomIdentityResponse>(envelope.D);
+    EXPECT_EQ(known.IdentityId, identity);
+    const std::string noKey = Call(BackendPaths::kIdentity, R"({"GServerAuthCode":"drop table"})").body;
+    EXPECT_NE(noKey.find("invalid_grant"), std::string::npos);
+
+    const std::string ownCredentials = CredentialsFor(secret);
+    std::string forged = known.Token;
+    forged[forged.find('.') + 5] ^= 1;
+    const struct {
+        std::string identity, proof;
+        int status;
+    } cases[] = {
+        {identity, known.Token, 200},    {identity, forged, 401}, {Identity::Of(SecretOf('b')), known.Token, 401},
+        {identity, SecretOf('b'), 401},  {identity, "", 401},     {"", "", 401},
+        {identity, ownCredentials, 401},
+    };
+    for (const auto& [who, proof, status] : cases) {
+        const auto request = StringSerializationApi::Serialize(CredentialsRequest{who, proof}, true);
+        EXPECT_EQ(Call(BackendPaths::kCredentials, request).status, status) << who << " with " << proof;
+    }
+    EXPECT_EQ(Call(BackendPaths::kFunction, "{}", ownCredentials).status, 200);
+    EXPECT_EQ(Call(BackendPaths::kFunction, "{}", known.Token).status, 401);
+    EXPECT_EQ(Call(BackendPaths::kFunction, "{}").status, 401);
+    time += 3601;
+    const BackendReply late = Call(BackendPaths::kFunction, "{}", ownCredentials);
+    EXPECT_EQ(late.status, BackendReply::kExpired);
+    EXPECT_EQ(late.body, BackendReply::kExpiredText);
+    time += 24 * 3600;
+    const auto request = StringSerializationApi::Serialize(CredentialsRequest{identity, known.Token}, true);
+    EXPECT_EQ(Call(BackendPaths::kCredentials, request).status, 401);
+}
+
+TEST_F(ServiceTests, TakesOnlyRecordsThatKnowTheLastChange) {
+    const std::string first = CredentialsFor(SecretOf('a')), other = CredentialsFor(SecretOf('b'));
+    const auto push = [&](const std::string& value, int64_t count) {
+        DatasetRequest request{.Name = "PlayerInfo", .Changed = {}};
+        request.Changed.push_back({.Key = "SavePw", .Value = value, .SyncCount = count, .DeviceTime = {}});
+        const auto dataset = Ask<DatasetResponse>(BackendPaths::kDataset, request, first);
+        return dataset.Records.at(0).Value + std::to_string(dataset.Records.at(0).SyncCount);
+    };
+    EXPECT_EQ(push("a", 0), "a1");
+    EXPECT_EQ(push("b", 1), "b2");
+    EXPECT_EQ(push("c", 1), "b2");
+    Restart();
+    EXPECT_EQ(push("d", 2), "d3");
+    const DatasetRequest look{.Name = "PlayerInfo", .Changed = {}};
+    EXPECT_THAT(Ask<DatasetResponse>(BackendPaths::kDataset, look, other).Records, IsEmpty());
+}
+
+TEST_F(ServiceTests, AnswersWhateverComes) {
+    const std::string credentials = CredentialsFor(SecretOf('a'));
+    const auto envelope = [](const std::string& text) {
+        return Messages::Envelope(engine::ToBase64(engine::Gzip(text)));
+    };
+    const auto nested = [](size_t depth) { return std::string(depth, '[') + std::string(depth, ']'); };
+    std::string requests;
+    for (int i = 0; i < 101; ++i) requests += R"({"Type":"GetTime","Id":1,"Payload":{}},)";
+    const struct {
+        std::string what, body;
+        int status;
+    } cases[] = {
+        {"nothing", "", 200},
+        {"an empty object", "{}", 200},
+        {"no JSON", "<html>", 400},
+        {"another kind", R"({"D":3})", 400},
+        {"no Base64", R"({"D":"!!"})", 400},
+        {"no gzip", R"({"D":"AAAA"})", 400},
+        {"a bomb", envelope(std::string(size_t{65} << 20, ' ')), 400},
+        {"deep lists", envelope(R"({"Requests":)" + nested(100'000) + "}"), 400},
+        {"deep lists without a wrapping", nested(100'000), 400},
+        {"an unknown class", envelope(R"({"Id":1,"Requests":[{"Id":1,"Payload":{"$type":"System.Process"}}]})"), 400},
+        {"too many requests", envelope(R"({"Id":1,"Requests":[)" + requests + "{}]}"), 400},
+        {"too much", std::string(Service::kLargestBody + 1, ' '), 413},
+    };
+    for (const auto& [what, body, status] : cases)
+        EXPECT_EQ(Call(BackendPaths::kFunction, body, credentials).status, status) << what;
+    EXPECT_EQ(Call("/prod/../backend.db", "").status, 404);
+    EXPECT_EQ(Call(BackendPaths::kDataset, "[]", credentials).status, 400);
+}
+
+TEST_F(ServiceSaveTests, ASaveIsTakenWhenItGoesOnFromTheStoredOne) {
+    Machine first = MachineOf('a', "desk"), second = MachineOf('a', "sofa");
+    const std::string save = Pack();
+    EXPECT_EQ(first.Load(), "not found");
+    EXPECT_EQ(first.Ask<LoginResponseData>(RequestType::Login)->SaveGameDeviceId, "");
+    EXPECT_EQ(first.Save(save), "saved");
+    const auto login = first.Ask<LoginResponseData>(RequestType::Login);
+    EXPECT_EQ(login->SaveGameVersionCode, first.version);
+    EXPECT_EQ(login->SaveGameStart, log.saveGameInfo().SaveStart);
+
+    const std::string before = std::exchange(first.version, "");
+    EXPECT_EQ(first.Save(save), "saved") << "the answer to the first call was lost";
+    EXPECT_GT(first.version, before) << "in the same moment";
+    EXPECT_EQ(second.Save(save), "refused for desk") << "it has never seen the other's game";
+    EXPECT_EQ(second.Load(), save);
+    EXPECT_EQ(second.Save(save), "saved");
+    EXPECT_EQ(first.Save(save), "refused for sofa");
+    EXPECT_EQ(first.last.ConflictedSaveTime.ToUnixSeconds(), kStart);
+
+    // Another backend has taken the game since: no older state may come back, and none is lost.
+    first.version = "20991231T23595999";
+    EXPECT_EQ(first.Save(save), "saved");
+    EXPECT_GT(first.version, "20991231T23595999");
+    EXPECT_THAT(first.Slots(), ElementsAre("11111111 ", testing::EndsWith("*"), testing::EndsWith("*")));
+
+    first.appVersion = kAppPackageVersion + 1;
+    EXPECT_EQ(first.Save(Pack(first.appVersion)), "saved");
+    first.appVersion = kAppPackageVersion;
+    EXPECT_EQ(first.Save(save), "too old");
+}
+
+TEST_F(ServiceSaveTests, AnUploadIsConfirmed) {
+    using namespace TransactionTools;
+    Machine machine = MachineOf('a');
+    GiveGemsTest(log, 1000);
+    BuyItemWithGems(log, "Lc.Green.1", 0);
+    EXPECT_EQ(machine.Save(Pack()), "saved");
+    const int gems = GetGemTotal(log), seed = machine.last.Checkpoint->NextProductSeed.at("Lc.Green.1");
+    EXPECT_EQ(machine.Ask<SlotListResponseData>(RequestType::GetSlotList)->Gems, std::vector<std::optional<int>>{gems});
+    const TxCp first = *machine.last.Checkpoint;
+    EXPECT_EQ(machine.Ask<LoadGameResponseData>(RequestType::LoadGame)->ReapplyCheckpoint->CpId, first.CpId);
+
+    // Sent again before the checkpoint was applied.
+    EXPECT_EQ(machine.Save(Pack()), "saved");
+    EXPECT_GT(machine.last.Checkpoint->CpId, first.CpId);
+    EXPECT_EQ(machine.last.Checkpoint->NextProductSeed.at("Lc.Green.1"), seed);
+    ApplyCheckpoint(log, *machine.last.Checkpoint);
+    EXPECT_FALSE(HasUnconfirmedChest(log));
+    EXPECT_EQ(GetGemTotal(log), gems);
+}
+
+TEST_F(ServiceSaveTests, WhatNoGameCanHaveIsNotStored) {
+    Machine machine = MachineOf('a');
+    const std::string save = Pack();
+    EXPECT_EQ(machine.Save("no save"), "");
+    EXPECT_EQ(machine.Load(), "not found");
+    EXPECT_EQ(machine.Save(save), "saved");
+    EXPECT_EQ(machine.Save(save.substr(0, save.size() / 2)), "");
+
+    const auto forge = [this](int id) {
+        GameMetaStateEntity& entry = *log.CreateEntity();
+        entry.AddGemDelta(1000);
+        entry.AddTx(id, Tx_TxType::DailyReward);
+        const std::string forged = Pack();
+        log.DestroyEntity(&entry);
+        return forged;
+    };
+    for (const int id : {-1, 2'147'483'647}) EXPECT_EQ(machine.Save(forge(id)), "bad log") << id;
+    EXPECT_EQ(machine.Load(), save);
+    machine.password = "22222222";
+    machine.version = "";
+    EXPECT_EQ(machine.Save(forge(-1)), "") << "a game without a save here would throw itself away";
+}
+
+TEST_F(ServiceSaveTests, SlotsAreCopiedRenamedAndDeleted) {
+    Machine machine = MachineOf('a');
+    const std::string first = Pack();
+    EXPECT_EQ(machine.Save(first, "Home"), "saved");
+    EXPECT_EQ(machine.Save(first), "saved");
+    log.ReplaceResets(1);  // a new run: the last save before it stays
+    EXPECT_EQ(machine.Save(Pack()), "saved");
+    ASSERT_THAT(machine.Slots(), ElementsAre("11111111 Home", testing::EndsWith(" Home*")));
+    const std::string kept = machine.Slots()[1].substr(0, 8);
+
+    const std::string copy = machine.Change(RequestType::CopySaveSlot, kept);
+    EXPECT_THAT(copy, testing::MatchesRegex("[0-9a-f]{8}"));
+    machine.Change(RequestType::RenameSaveSlot, copy, "Robert'); DROP TABLE slot;--\n" + std::string(100, '!'));
+    machine.Change(RequestType::RenameSaveSlot, kept, "changed");
+    machine.Change(RequestType::DeleteSaveSlot, kept);
+    machine.Change(RequestType::DeleteSaveSlot, "11111111");
+    const std::string name = "Robert'); DROP TABLE slot;--" + std::string(36, '!');
+    EXPECT_THAT(machine.Slots(), testing::UnorderedElementsAre("11111111 Home", kept + " Home*", copy + ' ' + name));
+
+    Machine other = machine;
+    other.password = copy;
+    EXPECT_EQ(other.Load(), first);
+    EXPECT_EQ(other.Save(first), "saved");
+    other.Change(RequestType::DeleteSaveSlot, "11111111");
+    EXPECT_EQ(machine.Save(first), "missing, take " + copy);
+    for (int i = 0; i < 30; ++i) other.Change(RequestType::CopySaveSlot, copy);
+    EXPECT_EQ(other.Slots().size(), 20u);
+    machine.password = "33333333";
+    machine.version = "";
+    EXPECT_EQ(machine.Save(first), "saved") << "no game is refused for the number of the others";
+}
+
+TEST_F(ServiceSaveTests, AStrangerFindsNothing) {
+    Machine owner = MachineOf('a'), stranger = MachineOf('b');
+    const std::string save = Pack();
+    stranger.saveId = owner.saveId;
+    stranger.password = "99999999";
+    EXPECT_EQ(stranger.Save(save), "saved") << "nobody has ever saved there";
+    EXPECT_EQ(owner.Save(save), "saved");
+    EXPECT_THAT(stranger.Slots(), ElementsAre("99999999 "));
+
+    for (const char* guess : {"00000000", "00000001", "00000002", "00000003", "00000004", "00000005"}) {
+        stranger.password = guess;
+        stranger.version = "";
+        EXPECT_EQ(stranger.Load(), "not found");
+        EXPECT_EQ(stranger.Save(save), "missing, take ");
+        EXPECT_EQ(stranger.Ask<LoginResponseData>(RequestType::Login)->SaveGameVersionCode, "");
+    }
+    stranger.password = owner.password;
+    EXPECT_EQ(stranger.Load(), "not found") << "who has guessed so often must wait";
+    EXPECT_EQ(owner.Load(), save);
+    time += 24 * 3600;
+    stranger.credentials = CredentialsFor(SecretOf('b'));
+    EXPECT_EQ(stranger.Load(), save) << "whoever has the password has the player's own key";
+    EXPECT_EQ(stranger.Slots().size(), 2u);
+}
+
+TEST_F(ServiceSaveTests, ADamagedFileIsPutAside) {
+    Machine machine = MachineOf('a');
+    const std::string save = Pack();
+    EXPECT_EQ(machine.Save(save), "saved");
+    const auto damage = [this](std::streamoff from, size_t count) {
+        service.reset();
+        std::fstream file(settings.file, std::ios::in | std::ios::out | std::ios::binary);
+        file.seekp(from) << std::string(count, 'x');
+        file.close();
+        Restart();
+    };
+    for (const std::streamoff from : {0, 100, 4096}) {
+        damage(from, 4000);
+        Machine again = MachineOf('a');
+        again.version = machine.version;
+        EXPECT_EQ(again.Save(save), "saved") << from;
+        EXPECT_EQ(again.Load(), save);
+        EXPECT_TRUE(std::filesystem::exists(folder / "backend.db.damaged"));
+        std::filesystem::remove(folder / "backend.db.damaged");
+        machine.version = again.version;
+    }
+}
+
+TEST_F(ServiceSaveTests, ACrashLeavesWholeSaves) {
+    const std::string first = Pack();
+    log.ReplacePrestige(5);
+    const std::string saves[] = {first, Pack()};
+    for (const int milliseconds : {0, 7, 15, 40}) {
+        service.reset();
+        int hasSaved[2];
+        ASSERT_EQ(pipe(hasSaved), 0);
+        const pid_t child = fork();
+        if (child == 0) {
+            Restart();
+            Machine machine = MachineOf('a');
+            machine.Load();
+            for (int i = 0;; ++i) {
+                machine.Save(saves[i % 2]);
+                if (i == 0 && write(hasSaved[1], "!", 1) != 1) _exit(1);
+            }
+        }
+        char byte;
+        EXPECT_EQ(read(hasSaved[0], &byte, 1), 1);
+        usleep(static_cast<useconds_t>(milliseconds) * 1000);
+        kill(child, SIGKILL);
+        waitpid(child, nullptr, 0);
+        for (const int end : hasSaved) close(end);
+        Restart();
+        EXPECT_THAT(saves, testing::Contains(MachineOf('a').Load()));
+    }
+    EXPECT_FALSE(std::filesystem::exists(folder / "backend.db.damaged"));
+}
+
+}  // namespace
+}  // namespace backend
