@@ -90,8 +90,10 @@ protected:
 
     void BeginBackend() {
         std::filesystem::create_directories(folder);
-        service = std::make_unique<backend::Service>(Settings{
-            .file = folder / "backend.db", .now = [this] { return engine::DateTimeOffset::FromUnixSeconds(backend.now); }});
+        service =
+            std::make_unique<backend::Service>(Settings{.file = folder / "backend.db", .now = [this] {
+                                                            return engine::DateTimeOffset::FromUnixSeconds(backend.now);
+                                                        }});
     }
     BackendReply Answer(const BackendRequest& request) {
         const BackendReply reply = isDown ? BackendReply{} : (*service)(request);
