@@ -47,7 +47,7 @@ void NameNextSeeds(const Entries& entries, const SlotFacts& slot, TxCp& checkpoi
 
 void CountOpening(const std::vector<GameMetaStateEntity*>& given, game::DropRollHistory& history) {
     for (auto& [product, count] : history.RollsSinceDrop)
-        count = std::min(count + 1, game::DropRollHistoryExt::UNKNOWN_ROLL_HISTORY);
+        count = std::min(count, game::DropRollHistoryExt::UNKNOWN_ROLL_HISTORY - 1) + 1;
     for (const GameMetaStateEntity* item : given) {
         if (item->hasTxProductId()) history.RollsSinceDrop[item->txProductId().Data] = 0;
     }

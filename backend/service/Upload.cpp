@@ -1,5 +1,6 @@
 #include "backend/service/Upload.h"
 
+#include <algorithm>
 #include <cmath>
 #include <set>
 
@@ -33,16 +34,26 @@ private:
         return info == &game::GameMetaStateEntity::Info().components[component];
     }
     static bool IsId(int id) { return id >= 0 && id <= kHighestId; }
+    static bool IsTime(int64_t seconds) { return std::abs(static_cast<double>(seconds)) < 1e12; }
     static bool IsNew(std::set<int>& ids, int id) { return IsId(id) && ids.insert(id).second; }
 
     bool Passes(const game::ComponentInfo* info, const void* values) {
         if (Is(info, Lookup::Tx)) return IsNew(transactions_, game::As<game::Tx>(values).Id);
         if (Is(info, Lookup::ItemId)) return IsNew(items_, game::As<game::ItemId>(values).Value);
         if (Is(info, Lookup::GemDelta)) gems_ += std::abs(int64_t{game::As<game::GemDelta>(values).Value});
-        if (!Is(info, Lookup::TxCp)) return true;
-        const auto& checkpoint = game::As<game::TxCp>(values);
-        return IsNew(checkpoints_, checkpoint.CpId) && IsId(checkpoint.TxEndId) && IsId(checkpoint.NextTx) &&
-               IsId(checkpoint.NextItem) && IsId(checkpoint.DailyRewardsReceived);
+        if (Is(info, Lookup::TxTimestamp)) return IsTime(game::As<game::TxTimestamp>(values).T);
+        if (Is(info, Lookup::GovernorQuestState))
+            return IsTime(game::As<game::GovernorQuestState>(values).GovernorTimeAnchorSecUTC);
+        return !Is(info, Lookup::TxCp) || Passes(game::As<game::TxCp>(values));
+    }
+
+    bool Passes(const game::TxCp& checkpoint) {
+        const int64_t times[] = {
+            checkpoint.GovernorTimeAnchorSecUTC, checkpoint.GovernorPendingUserTimeOffsetStartSecUTC,
+            checkpoint.GovernorPendingUserTimeOffsetSec, checkpoint.GovernorTotalUserTimeOffsetSec};
+        const int ids[] = {checkpoint.TxEndId, checkpoint.NextTx, checkpoint.NextItem, checkpoint.DailyRewardsReceived};
+        return IsNew(checkpoints_, checkpoint.CpId) && std::ranges::all_of(ids, IsId) &&
+               std::ranges::all_of(checkpoint.PuL, IsId) && std::ranges::all_of(times, IsTime);
     }
 
     std::set<int> transactions_, items_, checkpoints_;

@@ -13,6 +13,9 @@
 namespace engine {
 namespace {
 
+/// More than any text of ours has. They take 16 bytes each, and a packed text of a few kB could hold any number.
+constexpr size_t kMostNodes = 10'000'000;
+
 constexpr bool IsDigit(char c) { return c >= '0' && c <= '9'; }
 
 }  // namespace
@@ -52,6 +55,7 @@ private:
         return true;
     }
     Node& Add(Kind kind) {
+        if (document_.nodes_.size() == kMostNodes) Fail("too many values");
         Node& node = document_.nodes_.emplace_back();
         node.kind = kind;
         return node;
