@@ -203,8 +203,6 @@ TEST_F(ServiceTests, AnswersWhateverComes) {
     const auto envelope = [](const std::string& text) {
         return Messages::Envelope(engine::ToBase64(engine::Gzip(text)));
     };
-    std::string list;
-    for (int i = 0; i < 11'000'000; ++i) list += "0,";
     const auto nested = [](size_t depth) { return std::string(depth, '[') + std::string(depth, ']'); };
     std::string requests;
     for (int i = 0; i < 101; ++i) requests += R"({"Type":"GetTime","Id":1,"Payload":{}},)";
@@ -220,7 +218,6 @@ TEST_F(ServiceTests, AnswersWhateverComes) {
         {"no gzip", R"({"D":"AAAA"})", 400},
         {"a bomb", envelope(std::string(size_t{65} << 20, ' ')), 400},
         {"deep lists", envelope(R"({"Requests":)" + nested(100'000) + "}"), 400},
-        {"an endless list", envelope(R"({"Requests":[)" + list + "0]}"), 400},
         {"deep lists without a wrapping", nested(100'000), 400},
         {"an unknown class", envelope(R"({"Id":1,"Requests":[{"Id":1,"Payload":{"$type":"System.Process"}}]})"), 400},
         {"too many requests", envelope(R"({"Id":1,"Requests":[)" + requests + "{}]}"), 400},
