@@ -20,17 +20,15 @@ namespace {
 
 constexpr Vector3 kMarkerPlace{0, 0.34f, -0.234f}, kMarkerStart{0, 2.78f, -0.234f};
 
-std::string_view MeshOf(ResourceType type) {
-    switch (type == ResourceType::Count ? type : ResourceTools::GetCategory(type)) {
-        case ResourceType::Food:
-            return "cart/food";
-        case ResourceType::Wood:
-            return "cart/material";
-        case ResourceType::Science:
-            return "cart/science";
-        default:
-            return "emptycart/civic";
-    }
+/// Each good has a look of its own, and the mule wears the colour of its category.
+std::string MeshOf(ResourceType type) {
+    if (type == ResourceType::Count) return "emptycart/civic";
+    const ResourceType category = ResourceTools::GetCategory(type);
+    const std::string_view colours = category == ResourceType::Food      ? "food"
+                                     : category == ResourceType::Wood    ? "material"
+                                     : category == ResourceType::Science ? "science"
+                                                                         : "civic";
+    return "cart" + std::string(NameOf(type)) + "/" + std::string(colours);
 }
 
 }  // namespace
@@ -82,10 +80,9 @@ void ResourceCollectorView::UpdateResourceDisplay() {
 }
 
 void ResourceCollectorView::SetResourceType(ResourceType type) {
-    const std::string_view mesh = MeshOf(type);
-    if (mesh == shownMesh_) return;
-    shownMesh_ = mesh;
-    load_->SetMesh(engine::MeshLibrary::Find(mesh));
+    if (type == shown_) return;
+    shown_ = type;
+    load_->SetMesh(engine::MeshLibrary::Find(MeshOf(type)));
 }
 
 void ResourceCollectorView::SetHighlighted(bool highlighted) {

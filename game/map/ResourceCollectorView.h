@@ -39,7 +39,7 @@ private:
     engine::Ref<engine::SceneObject> highlighter_{this, "highlighter"};
 
     ResourceList resources_;
-    std::string shownMesh_;
+    ResourceType shown_ = ResourceType::Count;
     engine::Vector3 way_;
     bool isVisible_ = false, isHighlighted_ = false;
 };

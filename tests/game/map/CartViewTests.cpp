@@ -1,4 +1,8 @@
+#include <filesystem>
+
+#include "engine/render/Renderer.h"
 #include "game/entities/InputContext.h"
+#include "game/lib/ResourceTools.h"
 #include "game/map/ResourceCollectorView.h"
 #include "game/rules/transport/ResourceCollectorExtensions.h"
 #include "tests/game/map/MapViewFixture.h"
@@ -30,6 +34,28 @@ TEST_F(MapViewFixture, CartsAreSeenOnTheRoadOnly) {
     Step();
     EXPECT_FALSE(cart.hasView());
     EXPECT_FALSE(object->IsActive());
+}
+
+/// With WAINWRIGHT_PICTURES=FOLDER they are kept as a picture.
+TEST_F(MapViewFixture, EachGoodHasItsOwnLook) {
+    Begin();
+    std::set<const engine::Mesh*> looks;
+    for (int i = 0; i < ResourceTools::NUMRES; ++i) {
+        auto* cart = engine::Template::Instantiate<ResourceCollectorView>("Cart");
+        cart->Object().SetPosition({-2 + static_cast<float>(i % 5), 1.5f, 4 - static_cast<float>(i / 5)});
+        ResourceList load;
+        load.SetResource(static_cast<ResourceType>(i), 1);
+        cart->SetResources(load);
+        engine::RunFrame();
+        looks.insert(cart->Object().Find("mesh/load")->Get<engine::MeshRenderer>()->CurrentMesh());
+    }
+    EXPECT_EQ(looks.size(), static_cast<size_t>(ResourceTools::NUMRES));
+    EXPECT_FALSE(looks.contains(nullptr));
+    if (const char* folder = std::getenv("WAINWRIGHT_PICTURES")) {
+        engine::Window::Main().Resize(1440, 2560);
+        engine::RunFrame();
+        engine::SavePng(engine::Renderer::TakePicture(), std::filesystem::path(folder) / "carts.png");
+    }
 }
 
 /// Where a level's badge hangs, the load of a cart that passes would only cover it.
