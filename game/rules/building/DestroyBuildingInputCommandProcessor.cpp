@@ -85,6 +85,11 @@ private:
         cell.isPlayerOwned(false);
         CellStateTools::RemoveCellStateFlags(cell, CellStates::AffectedByVillage);
         if (cell.hasLevel()) cell.RemoveLevel();
+        // Its panel is another one now.
+        InputContext& input = *contexts_.input;
+        const HexCoord place = GridEntityExt::GetCellPosition(cell);
+        if (input.hasSelectedGridCell() && input.selectedGridCell().CellPos == place)
+            input.ReplaceSelectedGridCell(place);
         return true;
     }
 

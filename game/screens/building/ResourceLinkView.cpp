@@ -1,5 +1,7 @@
+#include "engine/ui/Label.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/lib/Text.h"
 #include "game/widgets/UiViewBehaviour.h"
 
 namespace game {
@@ -9,12 +11,25 @@ class ResourceLinkView final : public UiViewBehaviour {
 public:
     void OnPreShow() override {
         UiViewBehaviour::OnPreShow();
-        Contexts::sharedInstance().viewModel->ReplaceGameUiMode(GameUiMode_Mode::Link);
+        ViewModelContext& models = *Contexts::sharedInstance().viewModel;
+        partners_ = models.GetGroup(ViewModelMatcher::SelectedGridCellResourceLinkInfo)
+                        ->Listen(GroupEvent::Added, [this] { ShowText(); });
+        models.ReplaceGameUiMode(GameUiMode_Mode::Link);
     }
     void OnPostHide() override {
+        partners_.End();
         UiViewBehaviour::OnPostHide();
         Contexts::sharedInstance().viewModel->ReplaceGameUiMode(GameUiMode_Mode::Normal);
     }
+
+private:
+    void ShowText() {
+        const auto& partners = Contexts::sharedInstance().viewModel->selectedGridCellResourceLinkInfo().ViableTargets;
+        text_->SetText(T(partners.empty() ? "Label/LinkMode/Alone" : "Label/LinkMode"));
+    }
+
+    Ref<Label> text_{this, "text"};
+    engine::Subscription partners_;
 };
 const engine::Registered<ResourceLinkView, UiViewBehaviour> kResourceLinkView{"ResourceLinkView"};
 

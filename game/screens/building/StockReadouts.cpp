@@ -73,8 +73,11 @@ private:
         const float fullness = EconomyUtils::ComputeOutputStorageFullness(*cell);
         fullnessBar_->SetSize(fullness, fullness);
 
-        const EconomyNetworkNode* const node = GetEconomyNode(*cell).node;
-        const double surplus = node ? node->GetSurplusForResource(product) : 0;
+        // Only this network knows what the carts leave behind.
+        const EconomyNetworkNode* const node =
+            EconomyNetworkNodeExtension::GetNodeWithbacklog(*cell, Contexts::sharedInstance());
+        const HandledResource* const handled = node ? node->Find(product) : nullptr;
+        const double surplus = handled ? handled->Surplus - handled->Backlog : 0;
         const std::string left = surplus <= 0 ? ""
                                               : " <style=error_transport>+" + NumberExt::ToIdleNumShort(surplus) +
                                                     T("Label/PerSecond") + "</style>";

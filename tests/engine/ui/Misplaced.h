@@ -45,7 +45,7 @@ inline std::vector<std::string> CutOff(const SceneObject& view) {
 }
 
 /// What a player could not reach or read in a view: buttons outside of the window that no list brings in, and texts
-/// that run out of their place or out of the box that they stand on.
+/// that run out of their place or out of the box that they stand on, or that are shortened.
 inline std::vector<std::string> Misplaced(const SceneObject& view) {
     constexpr float kTolerance = PixelArea::kTolerance;
     /// Whether a list stands between the object and what it is measured against.
@@ -66,6 +66,10 @@ inline std::vector<std::string> Misplaced(const SceneObject& view) {
         const Vector2 text = label.TextSize(), room = label.Transform().Size();
         if (text.x > room.x + kTolerance || text.y > room.y + kTolerance)
             found.push_back(label.Object().Path() + ": \"" + label.Text() + "\" runs out of its place");
+        const TextStyle& style = label.Style();
+        const float least = style.minSize > 0 ? style.minSize / style.size : 1;
+        if (style.ellipsis && !style.wrap && label.PreferredWidth() * least > room.x + kTolerance)
+            found.push_back(label.Object().Path() + ": \"" + label.Text() + "\" ends in dots");
         const Box* ground = label.Ground();
         if (ground && !scrolls(label.Object(), &ground->Object()) &&
             !PixelArea(ground->Transform()).Holds(PixelArea(label.Transform())))

@@ -224,6 +224,9 @@ TEST_F(BuildingPanel, UpgradesByTheChosenAmountAndOpensTheRowWhenHeld) {
     Wait();
     EXPECT_GT(farm.level().Data, level + 10);
     EXPECT_TRUE(row->IsActive()) << "for the next one";
+    Window::Main().Resize(1280, 720);
+    for (int i = 0; i < 4; ++i) RunFrame();
+    EXPECT_THAT(Misplaced(Panel()), testing::ElementsAre()) << "all five are in reach";
 }
 
 /// Who taps fast learns of the long press, a few times.

@@ -4,6 +4,7 @@
 #include "engine/render/Renderer.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/Pages.h"
+#include "game/content/Production.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/ResourceCollectorsContext.h"
 #include "game/entities/ViewModelContext.h"
@@ -133,7 +134,7 @@ TEST_F(PanelPages, FitIntoAnyWindow) {
 
 TEST_F(PanelPages, TellWhatTheEconomySays) {
     Open();
-    int producers = 0;
+    int producers = 0, growing = 0;
     for (const GameEntity* building : Buildings()) {
         SCOPED_TRACE(ToString(building->building().Data));
         const std::vector<BuildingStat> stats = GetBuildingStats(*contexts, *building);
@@ -157,7 +158,18 @@ TEST_F(PanelPages, TellWhatTheEconomySays) {
         const auto links = std::ranges::count_if(node->Sinks, [](const SinkLink& link) { return link.Amount > 0; });
         EXPECT_THAT(Part(Part(panel, "TransportPage"), "text")->Get<Label>()->Text(),
                     StartsWith(std::to_string(links) + " assigned"));
+
+        const ResourceType product = EconomyUtils::GetProducedResource(*building);
+        const bool isFetched = links > 0 && !building->hasResourceConverter();
+        if (!isFetched || EconomyUtils::ComputeOutputStorageFullness(*building) == 1) continue;
+        const double taken =
+            EconomyNetworkNodeExtension::GetNodeWithbacklog(*building, *contexts)->GetEgressForResource(product);
+        const bool grows = taken < 0.99 * output;
+        growing += grows;
+        const std::string stored = Part(Part(panel, "TransportPage"), "stock")->Get<Label>()->Text();
+        EXPECT_EQ(stored.find("error_transport") != std::string::npos, grows) << "of " << output << " the carts take " << taken;
     }
+    EXPECT_GT(growing, 0);
     EXPECT_GT(producers, 5);
 }
 

@@ -179,11 +179,12 @@ TEST_F(LandPanels, NoOrderReachesATileThatWasLost) {
         const int before = GameContextExt::GetTotalLandAmount(*realm->contexts.game);
         std::vector<Button*> buttons;
         ui->CurrentView()->Object().ForEachInChildren<Button>([&](Button& button) {
-            if (button.IsInteractable()) buttons.push_back(&button);
+            if (button.IsInteractable() && button.Object().Name() != "close") buttons.push_back(&button);
         });
-        EXPECT_GT(buttons.size(), 1) << view;
+        EXPECT_GT(buttons.size(), 0) << view;
         LandRemoval::OrderDestruction(realm->contexts, cell, false);
-        realm->PlayFrames(1);
+        realm->PlayFrames(2);
+        EXPECT_EQ(ui->CurrentView(), ui->ReallyClaimLandView.Get()) << "the tile has another panel now";
         for (Button* button : buttons) button->OnSubmit();
         realm->PlayFrames(2);
         EXPECT_FALSE(cell.isPlayerOwned()) << view;
