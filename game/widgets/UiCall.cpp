@@ -38,6 +38,7 @@ constexpr Command kCommands[] = {
     COMMAND(ShowResourceProductionListFood),
     COMMAND(ShowResourceProductionListMaterial),
     COMMAND(ShowResourceProductionListScience),
+    COMMAND(ShowSaveSlotListView),
     COMMAND(ShowSettingsView),
     COMMAND(ShowShop),
     COMMAND(ShowStash),

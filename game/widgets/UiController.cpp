@@ -129,6 +129,7 @@ bool UiController::ComesBack(const UiViewBehaviour* last, const UiViewBehaviour*
         return !IsOneOf(last, {GuideQuestOverviewUiView, SettingsView, FastForwardResultView, AdBoostView});
     }
     if (hidden == GovernorSubSelectorView) return last == GovernorInventoryView;
+    if (hidden == SaveSlotListView) return last == SettingsView;
 
     // From these one returns to the panel of a cell, as long as the cell is selected.
     return IsOneOf(hidden,

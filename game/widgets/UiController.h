@@ -34,6 +34,7 @@ public:
     Screen CrashUiView{this, "CrashUiView", engine::kOptional};
     Screen DmView{this, "DmView", engine::kOptional};
     Screen SettingsView{this, "SettingsView", engine::kOptional};
+    Screen SaveSlotListView{this, "SaveSlotListView", engine::kOptional};
     Screen ResetGameUiView{this, "ResetGameUiView", engine::kOptional};
     Screen GuideQuestOverviewUiView{this, "GuideQuestOverviewUiView", engine::kOptional};
     Screen AdBoostView{this, "AdBoostView", engine::kOptional};
@@ -87,6 +88,7 @@ public:
     void ShowVillageTileSwapView() { ShowView(VillageTileSwapView); }
     void ShowAskForNotificationsPermissionView() { ShowView(AskForNotificationPermissionView); }
     void ShowSettingsView() { ShowView(SettingsView); }
+    void ShowSaveSlotListView() { ShowView(SaveSlotListView); }
     void ShowGameUpdatedView() { ShowView(GameUpdatedView); }
     void ShowGuideQuestOverviewUiView() { ShowView(GuideQuestOverviewUiView); }
     void ShowAdBoostView() { ShowView(AdBoostView); }

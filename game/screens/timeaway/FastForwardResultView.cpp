@@ -19,6 +19,7 @@
 #include "game/screens/timeaway/IdleProgressCards.h"
 #include "game/services/RemoteConfigSystem.h"
 #include "game/widgets/AdButtonView.h"
+#include "game/widgets/DateText.h"
 #include "game/widgets/Res.h"
 #include "game/widgets/UiViewBehaviour.h"
 #include "game/widgets/ViewInterfaces.h"
@@ -34,10 +35,7 @@ void ConfirmDoubling() { engine::Preferences::Main().SetInt(PLAYER_PREFS_HAS_SEE
 
 /// "1/2/2027 5:05 PM"; the last five minutes are rounded off.
 std::string LimitText(engine::DateTimeOffset time) {
-    const int64_t rounded = time.ToUnixSeconds() / 300 * 300;
-    const auto at = engine::DateTimeOffset::FromUnixSeconds(rounded).Local();
-    return Format("{0}/{1}/{2} {3}:{4:00} {5}", at.month, at.day, at.year, (at.hour + 11) % 12 + 1, at.minute,
-                  at.hour < 12 ? "AM" : "PM");
+    return DateText(engine::DateTimeOffset::FromUnixSeconds(time.ToUnixSeconds() / 300 * 300));
 }
 
 /// "<br>Academy: 860K", with the sign of each good.

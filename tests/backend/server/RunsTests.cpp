@@ -8,6 +8,7 @@
 #include "game/rules/stash/TransactionTools.h"
 #include "game/uplink/SaveToCloudSystem.h"
 #include "game/uplink/ServerSaves.h"
+#include "game/uplink/SlotSwitch.h"
 #include "tests/game/saves/StoredGame.h"
 #include "tests/game/uplink/SmallBackend.h"
 
@@ -247,6 +248,74 @@ TEST_P(Runs, ALostFileOfTheBackendIsNoLossForTheGame) {
     Play(60);
     EXPECT_FALSE(HasUnconfirmedChest(Log()));
     EXPECT_EQ(Prestige(), 9);
+}
+
+TEST_P(Runs, ThePlayerGoesThereAndBackBetweenHisSlots) {
+    Begin("desk");
+    Log().ReplacePrestige(5);
+    EXPECT_EQ(Upload(), "Saved.");
+    const std::string own = Link().SavePw();
+    const auto change = [this](RequestType type, const std::string& slot, const char* name = "") {
+        auto data = std::make_shared<SaveSlotRequestData>();
+        data->Pw = slot;
+        data->NewName = name;
+        std::string changed;
+        Queue().Queue().AddRequest(type, data, [&](const Request& request, const RequestError&) {
+            changed = dynamic_cast<const SaveSlotResponseData&>(*request.Response).NewPw;
+        });
+        Play(3);
+        return changed;
+    };
+    SlotSwitch slots;
+    const auto load = [&](const std::string& slot) {
+        std::string outcome = "none";
+        slots.Start(playing->contexts, slot, [&](const std::string& problem) { outcome = problem; });
+        Play(10);
+        return outcome;
+    };
+    const std::string copy = change(RequestType::CopySaveSlot, own);
+    EXPECT_EQ(change(RequestType::RenameSaveSlot, copy, "Second try"), copy);
+    Log().ReplacePrestige(6);
+    EXPECT_EQ(Upload(), "Saved.");
+
+    EXPECT_EQ(load(copy), "");
+    EXPECT_EQ(Link().SavePw(), copy);
+    EXPECT_EQ(Prestige(), 5);
+    Log().ReplacePrestige(7);
+    EXPECT_EQ(Upload(), "Saved.");
+    EXPECT_EQ(load(own), "");
+    EXPECT_EQ(Prestige(), 6);
+
+    EXPECT_NE(load("00000000"), "");
+    EXPECT_EQ(Link().SavePw(), own);
+    EXPECT_EQ(Prestige(), 6);
+    EXPECT_EQ(Upload(), "Saved.");
+    change(RequestType::DeleteSaveSlot, copy);
+    EXPECT_NE(load(copy), "");
+    EXPECT_EQ(Link().SavePw(), own);
+}
+
+TEST_P(Runs, NoOlderStateComesBackFromAnotherBackend) {
+    Begin("desk");
+    Log().ReplacePrestige(2);
+    EXPECT_EQ(Upload(), "Saved.");
+
+    backend::Service other(
+        {.file = folder / "other.db", .now = [this] { return engine::DateTimeOffset::FromUnixSeconds(backend.now); }});
+    spoil = [&other](const BackendRequest& request, const BackendReply&) { return other(request); };
+    engine::Preferences::Secrets().SetString("AwsU.LastServer", "elsewhere");
+    Begin("desk");
+    Log().ReplacePrestige(3);
+    EXPECT_EQ(Upload(), "Saved.");
+    EXPECT_EQ(Prestige(), 3);
+
+    spoil = nullptr;
+    engine::Preferences::Secrets().SetString("AwsU.LastServer", "other");
+    Begin("desk");
+    Play(10);
+    EXPECT_EQ(Prestige(), 3);
+    EXPECT_EQ(Upload(), "Saved.");
+    EXPECT_EQ(Prestige(), 3);
 }
 
 INSTANTIATE_TEST_SUITE_P(, Runs, testing::Values(Way::Direct, Way::Https), testing::PrintToStringParamName());

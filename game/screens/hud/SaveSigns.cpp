@@ -1,0 +1,97 @@
+// Tell over the map how saving goes.
+#include "engine/text/TextPieces.h"
+#include "engine/time/Clock.h"
+#include "engine/ui/Label.h"
+#include "engine/ui/Registered.h"
+#include "engine/ui/Selectable.h"
+#include "engine/ui/View.h"
+#include "game/entities/AppStateContext.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameEventsContext.h"
+#include "game/lib/Analytics.h"
+#include "game/lib/AppVersion.h"
+#include "game/lib/MainThreadDispatcher.h"
+#include "game/lib/Text.h"
+#include "game/lib/TimeSpanExt.h"
+#include "game/rules/quests/CreateNewQuestsSystem.h"
+#include "game/saves/SaveGameTools.h"
+#include "game/widgets/UiController.h"
+
+namespace game {
+namespace {
+
+Contexts& Game() { return Contexts::sharedInstance(); }
+
+}  // namespace
+
+/// Is seen while the simulation stands still for a save.
+class SaveInProgressView final : public engine::View {
+public:
+    void OnCreated() override {
+        Object().SetActive(false);
+        Keep(Game()
+                 .appState->GetGroup(AppStateMatcher::FreezeSimForSaving)
+                 ->Listen(GroupEvent::Added, [this](AppStateEntity& entity, auto&&...) {
+                     Object().SetActive(entity.freezeSimForSaving().Value > 0);
+                 }));
+    }
+};
+const engine::Registered<SaveInProgressView> kSaveInProgressView{"SaveInProgressView"};
+
+/// Warns once when nothing could be saved for long, with what the developers need to know.
+class SaveWarningView final : public engine::View {
+public:
+    void OnCreated() override {
+        panel->SetActive(false);
+        lastTick = lastCheck = Now();
+        Keep(Game().gameEvents->GetGroup(GameEventsMatcher::TickEvent)->Listen(GroupEvent::Added, [this] {
+            lastTick = Now();
+        }));
+        Listen(close->Clicked(), [this] { panel->SetActive(false); });
+        CallRepeatedly(1, 1, [this] { Check(); });
+    }
+
+private:
+    static constexpr double kUsualGap = 190, kLongestGap = 600, kPatience = 15;
+
+    static double Now() { return engine::Clock::Main().RealTimeSinceStart(); }
+
+    void Check() {
+        if (isPresented) return;
+        const UiController* const ui = UiController::Instance();
+        const double gap = Now() - SaveGameTools::LastSaveTime();
+        const bool isUsual = gap < kUsualGap ||
+                             (ui && ui->CurrentView() && ui->CurrentView() == ui->FastForwardResultView) ||
+                             !CreateNewQuestsSystem::IsTutorialComplete(Game());
+        if (isUsual) lastCheck = Now();
+        if (Now() - lastCheck < kPatience || gap <= kLongestGap) return;
+        const std::string reason = CompileReason(gap);
+        info->SetText(engine::Literal(reason));
+        panel->SetActive(true);
+        Analytics::LogException(std::runtime_error("GameNotSaved_10: " + reason));
+        isPresented = true;
+    }
+    std::string CompileReason(double gap) const {
+        std::string reasons;
+        for (const AppStateEntity* entity : Game().appState->GetGroup(AppStateMatcher::SaveSuppressed)->GetEntities())
+            reasons += (reasons.empty() ? "" : ", ") + entity->saveSuppressed().Reason;
+        int leaps = 0;
+        for (const auto& event : {GameEventsMatcher::TimeLeapEvent, GameEventsMatcher::ApplyFastforwardResultEvent,
+                                  GameEventsMatcher::FastforwardResultEvent}) {
+            leaps += Game().gameEvents->GetGroup(event)->count();
+        }
+        return "LastSave: " + TimeSpanExtension::ToNiceShortTimeString(engine::TimeSpan::FromSeconds(gap)) + " " +
+               reasons +
+               Format(" DispatchQueue: {0} LastTickEventDelta: {1:0} FFEvents: {2} {3}",
+                      MainThreadDispatcher::Main().GetQueueSize(), Now() - lastTick, leaps, kAppVersion);
+    }
+
+    engine::Ref<engine::SceneObject> panel{this, "panel"};
+    engine::Ref<engine::Label> info{this, "info"};
+    engine::Ref<engine::Button> close{this, "close"};
+    double lastTick = 0, lastCheck = 0;  // real seconds since the start
+    bool isPresented = false;
+};
+const engine::Registered<SaveWarningView> kSaveWarningView{"SaveWarningView"};
+
+}  // namespace game

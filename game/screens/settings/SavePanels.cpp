@@ -1,0 +1,121 @@
+// What stands above and below the player's saves.
+#include "engine/ui/Label.h"
+#include "engine/ui/Registered.h"
+#include "engine/ui/Selectable.h"
+#include "engine/ui/View.h"
+#include "game/entities/AppStateContext.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameEventsContext.h"
+#include "game/entities/GameMetaStateContext.h"
+#include "game/lib/Analytics.h"
+#include "game/lib/Text.h"
+#include "game/rules/frame/TimeTools.h"
+#include "game/rules/quests/CreateNewQuestsSystem.h"
+#include "game/saves/GameSaveSystem.h"
+#include "game/saves/SaveGameInfoExt.h"
+#include "game/uplink/HardReset.h"
+#include "game/uplink/SaveToCloudSystem.h"
+#include "game/uplink/Uplink.h"
+#include "game/widgets/DateText.h"
+
+namespace game {
+namespace {
+
+Contexts& Game() { return Contexts::sharedInstance(); }
+
+}  // namespace
+
+/// When the running game was last brought to the backend; the player may do so now. Not too often: each upload takes
+/// the place of one to which he could go back.
+class UploadSaveToCloudView final : public engine::View {
+public:
+    void OnCreated() override {
+        Listen(send->Clicked(), [this] { Send(); });
+        Keep(Game()
+                 .gameEvents->GetGroup(GameEventsMatcher::ManualSaveResultEvent)
+                 ->Listen(GroupEvent::Added, [this](GameEventsEntity& event, auto&&...) {
+                     const ManualSaveResultEvent& told = event.manualSaveResultEvent();
+                     ShowResult(told.Ok, told.Result);
+                     ShowState();
+                 }));
+    }
+    void OnEnabled() override {
+        result->Object().SetActive(false);
+        ShowState();
+    }
+
+private:
+    void ShowState() {
+        GameMetaStateContext& meta = *Game().gameMetaState;
+        const auto last = meta.hasSaveGameInfo() ? meta.saveGameInfo().CloudSaveTime : engine::DateTimeOffset();
+        const bool isKnown = last != engine::DateTimeOffset();
+        state->SetText(T("SaveManager/LastOnlineSave") + "\n<size=-4><color=#cccccc>" +
+                       (isKnown ? LocalDateText(last) : T("Label/Never")));
+        send->SetInteractable(CreateNewQuestsSystem::IsTutorialComplete(Game()));
+    }
+    void ShowResult(bool isGood, const std::string& text) {
+        result->Object().SetActive(true);
+        result->SetText(isGood ? "<color=#8CE63A>" + text : "<color=#FF9279>" + T("SaveManager/Error", text));
+    }
+    void Send() {
+        if (!Game().appState->hasNtpTimeHandler()) return;
+        if (!MaySend()) return ShowResult(false, SaveToCloudSystem::Result::kTooSoon);
+        Analytics::LogEvent("SaveGameAction", "action", "OnlineSaveButtonClicked");
+        GameSaveSystem::RequestManualSave(Game());
+    }
+    static bool MaySend() {
+        constexpr double kHour = 3600;
+        AppStateContext& app = *Game().appState;
+        const double sinceLast = engine::Clock::Main().RealTimeSinceStart() -
+                                 (app.hasLastCloudSave() ? app.lastCloudSave().LastSaveEngineSecond : -1e9);
+        if (sinceLast < SaveToCloudSystem::kSaveDelaySeconds) return false;
+        GameMetaStateContext& meta = *Game().gameMetaState;
+        if (!meta.hasSaveGameInfo()) return true;
+        SaveGameInfo& info = meta.saveGameInfo();
+        const auto now = ContextsExt::GetCheckedTime(Game()).value_or(engine::Clock::Main().Now());
+        const bool isHourOver =
+            !SaveGameInfoExt::HasSuccessfulCloudSave(info) || (now - info.CloudSaveTime).TotalSeconds() >= kHour;
+        return !SaveGameInfoExt::CheckAndPurgeCloudSaveFreqTooHigh(info, now) || isHourOver;
+    }
+
+    engine::Ref<engine::Label> state{this, "state"}, result{this, "result"};
+    engine::Ref<engine::Button> send{this, "send"};
+};
+const engine::Registered<UploadSaveToCloudView> kUploadSaveToCloudView{"UploadSaveToCloudView"};
+
+/// Throws the running game away at the third press. Whoever hesitates begins to count anew.
+class HardResetButtonView final : public engine::View {
+public:
+    void OnCreated() override {
+        Listen(button->Clicked(), [this] { Press(); });
+    }
+    void OnEnabled() override { Forget(); }
+    void OnFrame() override {
+        const bool hasHesitated = engine::Clock::Main().RealTimeSinceStart() - lastClick > kPatience;
+        if (lastClick > 0 && hasHesitated) Forget();
+    }
+
+private:
+    static constexpr double kPatience = 5;
+
+    void Forget() {
+        clickCount = 0;
+        lastClick = 0;
+        text->SetText(T("SaveManager/DeleteEverything"));
+    }
+    void Press() {
+        if (clickCount == 2 && HardReset::Wipe(Game())) return;
+        lastClick = engine::Clock::Main().RealTimeSinceStart();
+        if (!AwsUplink::Instance()->CanChangePassword()) return text->SetText(T("SaveManager/TryAgain"));
+        ++clickCount;
+        text->SetText(clickCount == 1 ? T("SaveManager/YouSure") : T("SaveManager/ReallySure"));
+    }
+
+    engine::Ref<engine::Button> button{this};
+    engine::Ref<engine::Label> text{this, "label"};
+    int clickCount = 0;
+    double lastClick = 0;  // real seconds since the start; 0 without one
+};
+const engine::Registered<HardResetButtonView> kHardResetButtonView{"HardResetButtonView"};
+
+}  // namespace game

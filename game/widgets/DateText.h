@@ -1,0 +1,13 @@
+#pragma once
+#include <string>
+
+#include "engine/time/DateTime.h"
+
+namespace game {
+
+/// "12/22/2026 6:12 PM", as the player's language writes it, at the time's own offset.
+std::string DateText(engine::DateTimeOffset time);
+/// At the place where the device is.
+std::string LocalDateText(engine::DateTimeOffset time);
+
+}  // namespace game
