@@ -16,6 +16,7 @@
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/lib/Text.h"
 #include "game/rules/devtools/Kingdom.h"
 #include "game/widgets/UiController.h"
 #include "tests/game/Realm.h"
@@ -202,6 +203,30 @@ TEST_F(PlayedByTaps, InTheFirstHalfHourPricesAndRatesAreThoseOfTheTables) {
         const double rate = tables.Rate(kind, cell->level().Data);
         EXPECT_NEAR(cell->resourceProducer().AmountPerSecond.Sum(), rate, rate * 1e-5) << kind;
     }
+}
+
+/// "DailyReward 40, ConsumeItem Lc.Green.1, "
+std::string StoryOf(GameMetaStateContext& meta) {
+    std::map<int, std::string> entries;
+    for (const GameMetaStateEntity* entry : meta.GetGroup(GameMetaStateMatcher::Tx)->GetEntities()) {
+        std::string& text = entries[entry->tx().Id] = ToString(entry->tx().Type);
+        if (entry->hasGemDelta()) text += Format(" {0}", entry->gemDelta().Value);
+        if (!entry->hasTxItemsConsumed()) continue;
+        for (const int id : entry->txItemsConsumed().Ids)
+            text += " " + meta.GetEntityWithItemId(id)->txProductId().Data;
+    }
+    std::string story;
+    for (const auto& [id, text] : entries) story += text + ", ";
+    return story;
+}
+
+TEST_F(PlayedByTaps, OnTheSecondDayGiftsAreUsedOnceAndGemsPayForOneChest) {
+    Play("tests/scripts/second-day.txt");
+    GameMetaStateContext& meta = *Contexts::sharedInstance().gameMetaState;
+    EXPECT_EQ(StoryOf(meta),
+              "DailyReward 40, ConsumeItem Lc.Green.1, ConsumeItem Tb.Prd.All.1, ConsumeItem Cof.Food.1, "
+              "Gem2Item -40, ConsumeItem Lc.Green.1, DailyReward 5, ");
+    EXPECT_EQ(Contexts::sharedInstance().viewModel->gemTotal().Value, 5);
 }
 
 TEST_F(PlayedByTaps, AResetAddsWhatItPromisedToThePrestige) {
