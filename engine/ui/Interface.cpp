@@ -42,6 +42,7 @@ struct State {
     Vector2 screenSize{720, 1280};
     Edges covered;
     bool sorted = true;
+    Interface::TouchFilter touchFilter;
     int painted = 0;
     float detail = 1;  // of what is drawn into the atlas, in parts of the screen's pixels
     size_t crowd = 0;  // the vertices that were seen when the detail fell last
@@ -138,6 +139,11 @@ void Interface::Draw(const PaintBatch& batch, const PassView& view) {
 }
 
 CanvasPart* Interface::Hit(Vector2 pixel) {
+    CanvasPart* const hit = TopmostAt(pixel);
+    return Get().touchFilter ? Get().touchFilter(hit, pixel) : hit;
+}
+
+CanvasPart* Interface::TopmostAt(Vector2 pixel) {
     const auto& canvases = Get().canvases;
     for (const Canvas::Space space : {Canvas::Space::Screen, Canvas::Space::World})
         for (auto canvas = canvases.rbegin(); canvas != canvases.rend(); ++canvas) {
@@ -146,6 +152,8 @@ CanvasPart* Interface::Hit(Vector2 pixel) {
         }
     return nullptr;
 }
+
+void Interface::SetTouchFilter(TouchFilter filter) { Get().touchFilter = std::move(filter); }
 
 int Interface::PaintedCount() { return Get().painted; }
 void Interface::CountPainted() { ++Get().painted; }

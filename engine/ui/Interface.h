@@ -1,4 +1,6 @@
 #pragma once
+#include <functional>
+
 #include "engine/ui/Canvas.h"
 
 namespace engine {
@@ -27,6 +29,9 @@ public:
 
     /// The topmost part under a pixel that takes touches; none where the map shows.
     static CanvasPart* Hit(Vector2 pixel);
+    /// Has the last word on what is touched at a pixel, until it is taken away with an empty one.
+    using TouchFilter = std::function<CanvasPart*(CanvasPart* hit, Vector2 pixel)>;
+    static void SetTouchFilter(TouchFilter filter);
 
     /// How many graphics have been painted since the start.
     static int PaintedCount();
@@ -37,6 +42,7 @@ private:
     static void Enter(Canvas& canvas);
     static void Leave(Canvas& canvas);
     static void Sort();
+    static CanvasPart* TopmostAt(Vector2 pixel);
 };
 
 /// Keeps its rectangle clear of what covers the screen.

@@ -81,6 +81,8 @@ public:
         contexts.input->CreateEntity()->AddBuildInputCommand(place, type, amount, forceReplace, 0);
     }
 
+    const Feature& Systems() const { return *systems_; }
+
     Contexts contexts;
 
 private:

@@ -3,6 +3,7 @@
 #include "engine/ui/Registered.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/lib/NumberExt.h"
 #include "game/rules/economy/EconomyUtils.h"
 
 namespace game {
@@ -22,8 +23,12 @@ void GlobalResourceTargetProgressSliderView::OnEnabled() {
 void GlobalResourceTargetProgressSliderView::Show() {
     ViewModelContext& models = *Contexts::sharedInstance().viewModel;
     if (target_.Sum() == 0) return bar_->SetSize(1);
-    if (models.hasTotalAvailableResources())
-        bar_->SetSize(EconomyUtils::CanPayPercent(target_, models.totalAvailableResources().NormalizedAmount));
+    if (!models.hasTotalAvailableResources()) return;
+    const ResourceList& stock = models.totalAvailableResources().NormalizedAmount;
+    bar_->SetSize(EconomyUtils::CanPayPercent(target_, stock));
+    if (!amounts_) return;
+    const auto& [type, amount] = *target_.begin();
+    amounts_->SetText(NumberExt::ToIdleNumShort(stock[type]) + " / " + NumberExt::ToIdleNumShort(amount));
 }
 
 const engine::Registered<GlobalResourceTargetProgressSliderView> kTargetProgressView{

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/ui/Bars.h"
+#include "engine/ui/Label.h"
 #include "game/lib/ResourceList.h"
 
 namespace game {
@@ -16,6 +17,7 @@ private:
     void Show();
 
     engine::Ref<engine::ScrollBar> bar_{this};
+    engine::Ref<engine::Label> amounts_{this, "amounts", engine::kOptional};  // of the first resource: "140 / 250"
     ResourceList target_;
     engine::Subscription stocks_;
 };

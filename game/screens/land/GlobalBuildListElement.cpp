@@ -19,6 +19,7 @@
 #include "game/rules/building/GameRules.h"
 #include "game/rules/economy/EconomyUtils.h"
 #include "game/rules/prestige/PrestigeExtension.h"
+#include "game/rules/quests/CreateNewQuestsSystem.h"
 #include "game/rules/research/TechStateTools.h"
 #include "game/screens/land/ClaimTexts.h"
 #include "game/widgets/Res.h"
@@ -79,7 +80,8 @@ void GlobalBuildListElement::OnClick(const engine::PointerEvent& event) {
     if (event.id > 0) return;  // not the first finger
     const double now = engine::Clock::Main().RealTimeSinceStart();
     const bool isSecond = now - std::exchange(lastClick_, now) <= kDoubleTapTime;
-    if (!isSecond) return;
+    // The tutorial shows how to choose first.
+    if (!isSecond || !CreateNewQuestsSystem::IsTutorialComplete(Contexts::sharedInstance())) return;
     lastClick_ = -1;
     Contexts& contexts = Contexts::sharedInstance();
     const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts);

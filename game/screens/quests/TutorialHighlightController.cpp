@@ -1,0 +1,159 @@
+#include "game/screens/quests/TutorialHighlightController.h"
+
+#include "engine/base/Log.h"
+#include "engine/scene/Scenes.h"
+#include "engine/time/Clock.h"
+#include "engine/ui/Interface.h"
+#include "engine/ui/Registered.h"
+#include "engine/ui/SheetPlace.h"
+#include "game/entities/AppStateContext.h"
+#include "game/entities/GridEntityExt.h"
+#include "game/entities/InputContext.h"
+#include "game/map/CameraController.h"
+#include "game/map/CellViewSystem.h"
+#include "game/rules/quests/QuestTags.h"
+#include "game/screens/quests/GuideQuestHint.h"
+#include "game/screens/quests/TutorialUiHider.h"
+#include "game/widgets/ScrollViewExt.h"
+#include "game/widgets/UiController.h"
+
+namespace game {
+namespace {
+
+constexpr float kCounters = 108, kArrow = 104;  // heights, in units of the canvas
+constexpr float kLookTime = 0.7f;               // a little longer than the camera takes
+
+}  // namespace
+
+void TutorialHighlightController::OnCreated() {
+    SceneSingleton::OnCreated();
+    StopHighlight();
+}
+
+void TutorialHighlightController::OnStarted() {
+    // Whoever sets up a world builds the quests anew; those before leave nothing behind.
+    AppStateContext& appState = *Contexts::sharedInstance().appState;
+    Keep(appState.GetGroup(AppStateMatcher::GameIsSettingUp)->Listen(GroupEvent::Removed, [this] { Clear(); }));
+}
+
+void TutorialHighlightController::Clear() {
+    StopHighlight();
+    ClearWhitelist();
+    message_->Hide();
+    TutorialUiHiderController::Instance()->Clear();
+}
+
+void TutorialHighlightController::ClearWhitelist() { QuestTags::ClearWhitelist(Contexts::sharedInstance()); }
+
+void TutorialHighlightController::StopHighlight() {
+    blocker_->Stop();
+    uiTag_.clear();
+    target_ = {};
+    cell_ = {};
+    PointAtNothing();
+}
+
+void TutorialHighlightController::HighlightCell(const std::string& cellTag, bool moveCam) {
+    StopHighlight();
+    Contexts& contexts = Contexts::sharedInstance();
+    const GameEntity* cell = QuestTags::FindCell(contexts, cellTag);
+    HexCell3D* view = cell ? FindView(contexts, GridEntityExt::GetCellPosition(*cell)) : nullptr;
+    if (!view) return engine::Log::Error("Invalid Cell Quest Tag: " + cellTag);
+
+    cell_ = view;
+    nextLook_ = engine::Clock::Main().PreciseTime();
+    if (CameraController* camera = moveCam ? CameraController::Instance() : nullptr) {
+        camera->ZoomToPos(view->Object().Position(), 1);
+        ++nextLook_;
+    }
+    blocker_->BlockExcept(*view);
+    ClearWhitelist();
+    contexts.input->CreateEntity()->AddGridInputWhiteList(view->GridPos());
+}
+
+void TutorialHighlightController::HighlightUi(const std::string& tag, bool block, bool darken) {
+    StopHighlight();
+    if (tag == "HARDCODED_GUIDEQUEST_HUD") {
+        if (auto* goals = engine::Scenes::FindFirst<GuideQuestHint>()) goals->ShowArrow();
+        return;
+    }
+    uiTag_ = tag;
+    blocks_ = block;
+    shade_->Object().SetActive(block);
+    shade_->SetVariant(darken ? "dark" : "");
+    if (block) blocker_->BlockAll();
+}
+
+void TutorialHighlightController::OnLateFrame() {
+    const bool isCovered = TutorialInputBlocker::GivesWay();
+    group_->SetAlpha(isCovered ? 0 : 1);
+    group_->SetBlocksTouches(!isCovered);
+    if (cell_) return FollowCell();
+    if (!uiTag_.empty()) FollowTarget();
+}
+
+/// The element may go and come again, as the rows of a list do.
+void TutorialHighlightController::FollowTarget() {
+    const TutorialUiTarget* target = TutorialUiTarget::Find(uiTag_);
+    if (!target) {
+        if (target_ && blocks_) blocker_->BlockAll();
+        target_ = {};
+        return PointAtNothing();
+    }
+    if (target_ != &target->Object()) {
+        target_ = &target->Object();
+        if (blocks_) blocker_->BlockExcept(*target_);
+        if (auto* list = target_->GetInParents<engine::ScrollView>())
+            if (!ScrollViewExt::IsChildFullyVisible(*list, target->Transform()))
+                ScrollViewExt::CenterOnItem(*list, target->Transform(), 0);
+    }
+    const auto corners = target->Transform().WorldCorners();
+    PointAt({corners[0].x, corners[0].y, corners[2].x - corners[0].x, corners[2].y - corners[0].y});
+}
+
+void TutorialHighlightController::FollowCell() {
+    const double now = engine::Clock::Main().PreciseTime();
+    CameraController* camera = now >= nextLook_ ? CameraController::Instance() : nullptr;
+    if (camera && cell_->CellEntity()) {
+        nextLook_ = now + kLookTime;
+        camera->ShowWithin(*cell_->CellEntity(), FreePart());
+    }
+    PointAt(TutorialInputBlocker::PixelsOf(*cell_));
+}
+
+engine::Rect TutorialHighlightController::FreePart() const {
+    const UiController* ui = UiController::Instance();
+    const UiViewBehaviour* view = ui ? ui->CurrentView() : nullptr;
+    const auto* sheet = view ? view->Object().Get<engine::SheetPlace>() : nullptr;
+    engine::Rect part = sheet ? sheet->FreePart() : engine::Rect{0, 0, 1, 1};
+    part.height -= (kCounters + kArrow) / Transform().Height();
+    return part;
+}
+
+void TutorialHighlightController::PointAt(const engine::Rect& place) {
+    const float scale = PixelsPerUnit();
+    const engine::Vector2 low{place.x / scale, place.y / scale}, high{place.Right() / scale, place.Top() / scale};
+    frame_->Object().SetActive(!cell_);
+    frame_->SetOffsets(low, high);
+
+    // From above; from below where there is no room above.
+    const bool isHigh = high.y + kArrow > Transform().Height();
+    arrow_->Object().SetActive(true);
+    arrow_->Object().SetLocalScale({1, isHigh ? -1.0f : 1.0f, 1});
+    arrow_->SetAnchoredPosition({(low.x + high.x) / 2, isHigh ? low.y : high.y});
+
+    engine::Rect seen = place;
+    seen.height += kArrow * scale;
+    if (isHigh) seen.y -= kArrow * scale;
+    message_->KeepClearOf(seen);
+}
+
+void TutorialHighlightController::PointAtNothing() {
+    frame_->Object().SetActive(false);
+    arrow_->Object().SetActive(false);
+    message_->KeepClearOf({});
+}
+
+const engine::Registered<TutorialHighlightController> kTutorialHighlightController{"TutorialHighlightController"};
+
+}  // namespace game

@@ -1,0 +1,91 @@
+#include "game/screens/quests/TutorialMessage.h"
+
+#include <cmath>
+
+#include "engine/ui/Registered.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameEventsContext.h"
+
+namespace game {
+namespace {
+
+using Place = ShowMessageAction_Locations;
+
+/// What notes take of the upper and the lower end of the screen, and how wide they are, in units of the canvas.
+constexpr float kUpperEnd = 290, kLowerEnd = 260, kWidth = 664;
+
+engine::Rect PixelsOf(const engine::RectTransform& rect) {
+    const auto corners = rect.WorldCorners();
+    return {corners[0].x, corners[0].y, corners[2].x - corners[0].x, corners[2].y - corners[0].y};
+}
+
+}  // namespace
+
+void TutorialMessage::OnCreated() {
+    SceneSingleton::OnCreated();
+    Hide();
+}
+
+void TutorialMessage::OnStarted() {
+    GameEventsContext& events = *Contexts::sharedInstance().gameEvents;
+    Keep(events.GetGroup(GameEventsMatcher::GameLoadedEvent)->Listen(GroupEvent::Added, [this] { Hide(); }));
+}
+
+void TutorialMessage::SetData(const std::string& message, Place location, float delay,
+                              const std::optional<ResourceList>& resourceTarget) {
+    Hide();
+    location_ = location;
+    textFs_->SetText(message);
+    for (Note* note : {&upper_, &lower_}) {
+        note->text->SetText(message);
+        note->savings->SetActive(resourceTarget.has_value());
+        if (resourceTarget) note->slider->SetData(*resourceTarget);
+    }
+    if (delay == 0) return ShowPanel();
+    waiting_ = StartRoutine(ShowAfter(delay));
+}
+
+engine::Routine TutorialMessage::ShowAfter(float delay) {
+    co_await engine::Seconds(delay);
+    ShowPanel();
+}
+
+void TutorialMessage::Hide() {
+    if (waiting_) StopRoutine(std::exchange(waiting_, {}));
+    isShown_ = false;
+    for (const Note* note : {&upper_, &lower_}) note->panel->Object().SetActive(false);
+    fullscreen_->SetActive(false);
+}
+
+void TutorialMessage::ShowPanel() {
+    isShown_ = true;
+    fullscreen_->SetActive(location_ == Place::Fullscreen);
+    isAbove_ = location_ == Place::Upper;
+    MakeRoom();
+}
+
+/// The note stands still as long as it hides nothing.
+void TutorialMessage::MakeRoom() {
+    if (!isShown_ || location_ == Place::Fullscreen) return;
+    if (clear_ && Hides(isAbove_, *clear_) && !Hides(!isAbove_, *clear_)) isAbove_ = !isAbove_;
+    upper_.panel->Object().SetActive(isAbove_);
+    lower_.panel->Object().SetActive(!isAbove_);
+}
+
+bool TutorialMessage::Hides(bool isAbove, const engine::Rect& place) const {
+    const engine::Rect screen = PixelsOf(Transform());
+    const float unit = screen.width / Transform().Width();
+    const bool isBeside = std::abs(place.Center().x - screen.Center().x) > (place.width + kWidth * unit) / 2;
+    if (isBeside) return false;
+    return isAbove ? place.Top() > screen.Top() - kUpperEnd * unit : place.y < kLowerEnd * unit;
+}
+
+void TutorialMessage::KeepClearOf(std::optional<engine::Rect> place) {
+    if (place == clear_) return;
+    clear_ = place;
+    MakeRoom();
+}
+
+const engine::Registered<TutorialMessage> kTutorialMessage{"TutorialMessage"};
+
+}  // namespace game

@@ -1,0 +1,57 @@
+#pragma once
+#include <optional>
+#include <string>
+
+#include "engine/ui/Label.h"
+#include "game/lib/Enums.h"
+#include "game/lib/ResourceList.h"
+#include "game/lib/SceneSingleton.h"
+#include "game/screens/building/GlobalResourceTargetProgressSliderView.h"
+
+namespace game {
+
+/// What a quest says to the player, at one of three places. The object itself always stays active.
+class TutorialMessage final : public SceneSingleton<TutorialMessage, engine::View> {
+public:
+    /// Takes the place of the message before. The panel shows how near the stock is to the resource target.
+    void SetData(const std::string& message, ShowMessageAction_Locations location, float delay = 0,
+                 const std::optional<ResourceList>& resourceTarget = {});
+    void Hide();
+
+    /// The panel makes room for what the player has to see, in pixels; none: it stands where it was told to.
+    void KeepClearOf(std::optional<engine::Rect> place);
+    /// Whether it waits for its OK.
+    bool IsFullscreen() const { return fullscreen_->IsActiveSelf(); }
+
+    void OnCreated() override;
+    void OnStarted() override;
+
+private:
+    /// Upper and Lower share the form and differ in their place.
+    struct Note {
+        engine::Ref<engine::RectTransform> panel;
+        engine::Ref<engine::Label> text;
+        engine::Ref<engine::SceneObject> savings;
+        engine::Ref<GlobalResourceTargetProgressSliderView> slider;
+        Note(TutorialMessage* owner, const std::string& name)
+            : panel(owner, name),
+              text(owner, name + "/text"),
+              savings(owner, name + "/savings"),
+              slider(owner, name + "/slider") {}
+    };
+    /// Whether a note above or below the map would lie there.
+    bool Hides(bool isAbove, const engine::Rect& place) const;
+    void ShowPanel();
+    void MakeRoom();
+    engine::Routine ShowAfter(float delay);
+
+    Note upper_{this, "upper"}, lower_{this, "lower"};
+    engine::Ref<engine::SceneObject> fullscreen_{this, "fullscreen"};
+    engine::Ref<engine::Label> textFs_{this, "fullscreen/text"};
+    ShowMessageAction_Locations location_{};
+    std::optional<engine::Rect> clear_;
+    engine::RoutineId waiting_;
+    bool isShown_ = false, isAbove_ = false;
+};
+
+}  // namespace game
