@@ -10,6 +10,7 @@
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/QuestContext.h"
+#include "game/map/HexCell3D.h"
 #include "game/widgets/UiController.h"
 
 namespace game {

@@ -1,9 +1,10 @@
 #pragma once
 #include "engine/ui/Canvas.h"
-#include "game/map/HexCell3D.h"
 #include "game/screens/quests/TutorialMessage.h"
 
 namespace game {
+
+class HexCell3D;
 
 /// Keeps touches from everything but what a quest points at. The settings stay open, with all that they lead to, and so
 /// does whatever lies above the tutorial: its own messages, questions, errors.

@@ -84,7 +84,9 @@ TEST_F(Conditions, HoldAsSoonAsTheWorldIsSo) {
          [](CondHelper c) {
              c.ResourceAmountReached({{ResourceType::Wood, 1000}});
          },
-         [&] { realm.Stock().SetResource(ResourceType::Wood, 999.995); }},
+         [&] {
+             realm.Castle().ReplaceResourceTable(ResourceList{{ResourceType::Wood, 999.995}});
+         }},
         {"quest", [](CondHelper c) { c.QuestComplete("Other"); },
          [&] { QuestExtension::CreateQuest(quests, "Other").Quest->AddComplete(false); }},
     };

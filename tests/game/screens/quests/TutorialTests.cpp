@@ -1,0 +1,159 @@
+#include "engine/ui/Selectable.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameEventsContext.h"
+#include "game/entities/QuestContext.h"
+#include "game/rules/quests/QuestExtension.h"
+#include "game/screens/quests/TutorialHighlightController.h"
+#include "game/screens/quests/TutorialUiHider.h"
+#include "game/widgets/UiController.h"
+#include "tests/engine/ui/InterfaceFixture.h"
+
+namespace game {
+namespace {
+
+using engine::SceneObject;
+using Place = ShowMessageAction_Locations;
+
+/// The tutorial's own part of the interface over a few buttons.
+class TutorialViews : public engine::InterfaceFixture {
+protected:
+    void SetUp() override {
+        InterfaceFixture::SetUp();
+        Contexts::SetSharedInstance(contexts);
+        test = Build(R"(
+Test: Area + UiController
+  SettingsButton: Area at=topright w=80 h=80 + Box(hud) + Button
+  low: Area at=bottom w=600 h=100 y=20 + Box(go) + Button + TutorialUiTarget(LOW)
+    inner: Area at=right w=200 + Box(next) + Button + TutorialUiTarget(INNER)
+  high: Area at=top w=600 h=100 y=-140 + Box(go) + Button + TutorialUiTarget(HIGH)
+)");
+        tutorial = engine::Template::Instantiate<TutorialHighlightController>("Tutorial");
+        message = tutorial->Object().Get<TutorialMessage>();
+        for (const char* name : {"SettingsButton", "low", "low/inner", "high"}) {
+            auto* button = Find<engine::Button>(test, name);
+            button->Keep(button->Clicked().Subscribe([this, name] { clicked.emplace_back(name); }));
+        }
+        engine::RunFrame();
+    }
+    void TearDown() override {
+        InterfaceFixture::TearDown();
+        Contexts::SetSharedInstance(nullptr);
+        EXPECT_THAT(errors, testing::IsEmpty());
+    }
+
+    /// Which buttons work.
+    std::vector<std::string> TapAll() {
+        clicked.clear();
+        Play("tap Test/SettingsButton\ntap 200 1210\ntap Test/low/inner\ntap Test/high\n");
+        return clicked;
+    }
+    QuestEntity& WaitFor(const std::string& tag) {
+        QuestEntity* condition = contexts->quest->CreateEntity();
+        condition->AddUiButtonPressedCondition(tag);
+        condition->isListening(true);
+        return *condition;
+    }
+    bool IsShown(const char* panel) const { return tutorial->Object().Find(panel)->IsActive(); }
+
+    const std::shared_ptr<Contexts> contexts = std::make_shared<Contexts>();
+    SceneObject* test = nullptr;
+    TutorialHighlightController* tutorial = nullptr;
+    TutorialMessage* message = nullptr;
+    std::vector<std::string> clicked;
+};
+
+TEST_F(TutorialViews, OnlyTheTargetAndTheSettingsTakeTouches) {
+    using testing::ElementsAre;
+    EXPECT_THAT(TapAll(), ElementsAre("SettingsButton", "low", "low/inner", "high"));
+    tutorial->HighlightUi("HIGH", true, false);
+    EXPECT_TRUE(tutorial->IsHighLightingSomething());
+    EXPECT_THAT(TapAll(), ElementsAre("SettingsButton", "high"));
+    tutorial->HighlightUi("LOW", true, false);
+    EXPECT_THAT(TapAll(), ElementsAre("SettingsButton", "low", "low")) << "a button on the target is a part of it";
+    tutorial->HighlightUi("INNER", true, false);
+    EXPECT_THAT(TapAll(), ElementsAre("SettingsButton", "low", "low/inner")) << "the button around it works on";
+    tutorial->HighlightUi("LATER", true, false);
+    EXPECT_THAT(TapAll(), ElementsAre("SettingsButton"));
+    tutorial->StopHighlight();
+    EXPECT_EQ(TapAll().size(), 4u);
+}
+
+TEST_F(TutorialViews, NothingIsFreeBetweenTheFirstSteps) {
+    const auto quest = QuestExtension::CreateQuest(*contexts->quest, "NQQ_1");
+    quest.CreateStep("12_X", true).CreateNext("13");
+    contexts->quest->SetExclusiveLock("NQQ_1");
+    EXPECT_THAT(TapAll(), testing::ElementsAre("SettingsButton"));
+    contexts->quest->GetEntityWithStepId("NQQ_1.12_X")->isListening(false);
+    contexts->quest->GetEntityWithStepId("NQQ_1.13")->isListening(true);
+    EXPECT_EQ(TapAll().size(), 4u);
+}
+
+TEST_F(TutorialViews, FollowsATargetThatIsBuiltAnew) {
+    tutorial->HighlightUi("HIGH", true, false);
+    engine::RunFrame();
+    EXPECT_TRUE(IsShown("arrow"));
+    test->Find("high")->DestroyNow();
+    engine::RunFrame();
+    EXPECT_FALSE(IsShown("arrow"));
+    Find<TutorialUiTarget>(test, "low")->SetUiTag("HIGH");
+    engine::RunFrame();
+    EXPECT_TRUE(IsShown("arrow"));
+    EXPECT_TRUE(IsShown("frame"));
+}
+
+TEST_F(TutorialViews, PressesAreHeardAndLostButtonsToo) {
+    QuestEntity& low = WaitFor("LOW");
+    QuestEntity& high = WaitFor("HIGH");
+    Play("tap Test/high\n");
+    EXPECT_TRUE(high.isConditionFulfilled());
+    EXPECT_FALSE(low.isConditionFulfilled());
+
+    // A new element comes before the old one of the same name goes.
+    auto* successor = Find<TutorialUiTarget>(test, "high");
+    successor->SetUiTag("LOW");
+    test->Find("low")->SetActive(false);
+    EXPECT_FALSE(low.isConditionFailed());
+    EXPECT_EQ(TutorialUiTarget::Find("LOW"), successor);
+    test->Find("high")->SetActive(false);
+    EXPECT_TRUE(low.isConditionFailed());
+    EXPECT_EQ(TutorialUiTarget::Find("LOW"), nullptr);
+}
+
+TEST_F(TutorialViews, MessagesMakeRoomForTheTarget) {
+    message->SetData("Press it", Place::Lower);
+    EXPECT_TRUE(IsShown("lower"));
+    tutorial->HighlightUi("LOW", true, false);
+    engine::RunFrame();
+    EXPECT_TRUE(IsShown("upper"));
+    EXPECT_FALSE(IsShown("lower"));
+    tutorial->HighlightUi("HIGH", true, false);
+    engine::RunFrame();
+    EXPECT_TRUE(IsShown("lower"));
+
+    message->SetData("Well done", Place::Fullscreen, 0.5f);
+    EXPECT_FALSE(IsShown("lower"));
+    EXPECT_FALSE(message->IsFullscreen());
+    for (int i = 0; i < 40; ++i) engine::RunFrame();
+    EXPECT_TRUE(message->IsFullscreen());
+    QuestEntity& ok = WaitFor("BTN_TUTORIALMESSAGE_OK");
+    Play("tap Tutorial/fullscreen/Column/ok\n");
+    EXPECT_TRUE(ok.isConditionFulfilled());
+    contexts->gameEvents->CreateEntity()->AddGameLoadedEvent(nullptr);
+    EXPECT_FALSE(message->IsFullscreen());
+}
+
+TEST_F(TutorialViews, HidesWhatAppearsLaterToo) {
+    TutorialUiHiderController* hiders = TutorialUiHiderController::Instance();
+    hiders->Hide("PLACE");
+    SceneObject* const place = Build("Test: Area + TutorialUiTarget(PLACE) + TutorialUiHider\n");
+    EXPECT_FALSE(place->IsActive());
+    hiders->Unhide("PLACE");
+    EXPECT_TRUE(place->IsActive());
+    hiders->Hide("PLACE");
+    EXPECT_FALSE(place->IsActive());
+    hiders->Clear();
+    EXPECT_TRUE(place->IsActive());
+}
+
+}  // namespace
+}  // namespace game
