@@ -27,9 +27,9 @@ std::filesystem::path eventFile;
 constexpr engine::Option kOptions[] = {
     {"--events", "FILE", "add a line of JSON for each event of the game",
      [](Options&, std::string_view value) { eventFile = std::filesystem::absolute(value); }},
-    {"--kingdom", "N", "begin with a kingdom of N tiles; it is kept only with --data",
+    {"--kingdom", "N", "begin with a kingdom of N tiles, or behind the tutorial with 0; it is kept only with --data",
      [](Options& options, std::string_view value) {
-         game::Kingdom::Wanted().tiles = Options::ToNumber(value, 1, 3000);
+         game::Kingdom::Wanted().tiles = Options::ToNumber(value, 0, 3000);
          options.startsAnew = true;
      }},
     {"--map", "N", "begin on the N-th map of the campaign; kept only with --data",

@@ -30,6 +30,7 @@ std::array<Event<const PassView&>, 3> passes;
 int wantedSamples = 4;
 float worldScale = 1;
 bool isTouched = true, isTouchedCalmly = false;  // since the last frame that DrawChanges drew
+int64_t nextPicture = 0;                         // the frame from which on the window's picture changes again
 
 /// Where the ray comes to this height, or as far as there is something to see.
 Vector3 MeetHeight(const Ray& ray, float height, float farthest) {
@@ -169,6 +170,7 @@ void Renderer::Look() {
 }
 
 void Renderer::Draw() {
+    if (Clock::Main().Frame() < nextPicture) return;
     Prepare();
     DrawIntoWindow();
 }
@@ -176,6 +178,7 @@ void Renderer::Draw() {
 void Renderer::DrawChanges(Pace pace) {
     static View drawn;
     static double drawnAt = 0;
+    if (Clock::Main().Frame() < nextPicture) return;
     Prepare();
     const View view = View::Now();
     isTouched |= Scenery::Main().TakeChange() || view != drawn;
@@ -190,6 +193,11 @@ void Renderer::DrawChanges(Pace pace) {
 }
 
 void Renderer::Touch(Pace pace) { (pace == Pace::Smooth ? isTouched : isTouchedCalmly) = true; }
+
+void Renderer::KeepPicture(int frames) {
+    nextPicture = Clock::Main().Frame() + frames;
+    Touch();
+}
 
 Event<>& Renderer::Prepares() {
     static Event<> prepares;

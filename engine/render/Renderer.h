@@ -47,6 +47,8 @@ public:
     static void DrawChanges(Pace pace);
     /// Something looks other than before. Meshes and the camera need not say so.
     static void Touch(Pace pace = Pace::Smooth);
+    /// The window keeps its picture for so many frames, this one included: what they would show is not meant to be seen.
+    static void KeepPicture(int frames);
     /// Raised once before each frame that is drawn, and before DrawChanges decides whether to draw it.
     static Event<>& Prepares();
 

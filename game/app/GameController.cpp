@@ -69,7 +69,7 @@ void GameController::OnCreated() {
 
     contexts_->appState->SetDeviceInfo(engine::DeviceModel());
 
-    Kingdom::ChooseMap(*contexts_);
+    Kingdom::Prepare(*contexts_);
     idleTimeCalculator_ = std::make_unique<IdleTimeCalculator>(
         [] { return engine::Clock::Main().Now(); }, [] { return engine::Clock::Main().RealTimeSinceStart(); });
     contexts_->appState->SetNtpTimeHandler(idleTimeCalculator_.get());

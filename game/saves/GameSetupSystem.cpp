@@ -3,7 +3,6 @@
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameEventsContext.h"
-#include "game/entities/GameMetaStateContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/rules/frame/SettingUp.h"
 #include "game/rules/frame/System.h"
@@ -39,17 +38,10 @@ private:
 
     void BuildWorld() {
         const SettingUp settingUp(*contexts_.appState);
-        SkipTutorial();
         WorldBuilder::CreateTerrainDataNew(contexts_);
         contexts_.appState->CreateEntity()->AddSaveSuppressed(kReason);
         buildings_ = contexts_.game->GetGroup(GameMatcher::Building)
                          ->OnEntityAdded.Subscribe([this](GameEntity& cell, auto&&...) { OnBuildingChanged(cell); });
-    }
-
-    /// There are no quests yet that would end it. Until they come, every new world has it behind itself.
-    void SkipTutorial() {
-        GameMetaStateContext& meta = *contexts_.gameMetaState;
-        if (!meta.hasQuestCompletedState()) meta.SetQuestCompletedState({"NQ_END", "NQ_DISABLE_HUD", "UPINFO_0_10"});
     }
 
     void OnBuildingChanged(const GameEntity& cell) {

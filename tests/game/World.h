@@ -15,6 +15,7 @@
 #include "game/lib/ResourceTools.h"
 #include "game/rules/building/BuildingPrices.h"
 #include "game/rules/frame/SystemTree.h"
+#include "game/rules/quests/PassedQuests.h"
 #include "game/rules/research/TechStateTools.h"
 #include "tests/game/Content.h"
 
@@ -29,6 +30,7 @@ public:
         engine::Clock::Main().DriveByHand(engine::DateTimeOffset::FromUnixSeconds(1'700'000'000));
         BalanceTools::InitForContext(contexts);
         contexts.gameMetaState->SetMapCampaignNext(mapId);
+        PassedQuests::CompleteAllButGoals(contexts);
         systems_ = SystemTree::Create(contexts, {.loadSaveEnabled = false});
         systems_->Initialize();
         Play(0.1f);

@@ -18,6 +18,7 @@
 #include "game/rules/devtools/KingdomGovernors.h"
 #include "game/rules/devtools/KingdomLevels.h"
 #include "game/rules/devtools/KingdomPlan.h"
+#include "game/rules/quests/PassedQuests.h"
 #include "game/rules/research/TechStateTools.h"
 
 namespace game {
@@ -94,7 +95,8 @@ Kingdom::Wish& Kingdom::Wanted() {
     return wish;
 }
 
-void Kingdom::ChooseMap(Contexts& contexts) {
+void Kingdom::Prepare(Contexts& contexts) {
+    if (Wanted().tiles >= 0 || Wanted().mapId >= 0) PassedQuests::CompleteAllButGoals(contexts);
     if (Wanted().mapId >= 0) contexts.gameMetaState->SetMapCampaignNext(Wanted().mapId);
 }
 

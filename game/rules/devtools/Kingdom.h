@@ -24,12 +24,12 @@ bool Select(BuildingType kind);
 
 /// What the player asked for on the command line; below 0 for nothing.
 struct Wish {
-    int tiles = -1;
+    int tiles = -1;  // 0 for a new game behind the tutorial
     int mapId = -1;
 };
 Wish& Wanted();
-/// Before the new world is made.
-void ChooseMap(Contexts& contexts);
+/// Before the new world is made: chooses its map, and leaves out the tutorial and all explanations.
+void Prepare(Contexts& contexts);
 
 }  // namespace Kingdom
 }  // namespace game

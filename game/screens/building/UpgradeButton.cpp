@@ -15,6 +15,7 @@
 #include "game/screens/building/UpgradeHints.h"
 #include "game/screens/building/UpgradeTargets.h"
 #include "game/screens/building/UpgradeTexts.h"
+#include "game/screens/quests/TutorialUiTarget.h"
 
 namespace game {
 
@@ -77,6 +78,7 @@ private:
         const int64_t frame = engine::Clock::Main().Frame();
         if (frame == std::exchange(lastOrder_, frame)) return;
         Contexts::sharedInstance().input->CreateEntity()->AddBuildInputCommand(info.Pos, info.Type, levels, false, 0);
+        tutorial_->ManualClickHandler();
     }
 
     /// Who taps again and again does not know of the row yet.
@@ -102,6 +104,7 @@ private:
     engine::Ref<engine::Button> button_{this, "upgrade"};
     engine::Ref<engine::Box> face_{this, "upgrade"};
     engine::Ref<engine::Label> text_{this, "upgrade/text"};
+    engine::Ref<TutorialUiTarget> tutorial_{this, "upgrade"};
     engine::Ref<LongPressHintView> hint_{this, "hold"};
     engine::Ref<MultiUpgradeButtonView> row_{this, "levels"};
     int64_t lastOrder_ = -1;

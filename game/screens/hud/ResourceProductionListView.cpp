@@ -13,6 +13,7 @@
 #include "game/lib/ResourceTools.h"
 #include "game/lib/Text.h"
 #include "game/rules/economy/network/EconomyResult.h"
+#include "game/screens/quests/TutorialUiTarget.h"
 #include "game/widgets/Res.h"
 #include "game/widgets/UiViewBehaviour.h"
 #include "game/widgets/ViewInterfaces.h"
@@ -88,7 +89,10 @@ std::array<Consumer, 4> FindConsumers(const EconomyNetwork& network, ResourceTyp
 class ResourceProductionEntryView final : public engine::View {
 public:
     void OnCreated() override {
-        Listen(details_->Changed(), [this](bool) { Refresh(); });
+        Listen(details_->Changed(), [this](bool) {
+            Refresh();
+            tutorial_->ManualClickHandler();
+        });
     }
     void OnEnabled() override {
         const Contexts& contexts = Contexts::sharedInstance();
@@ -116,6 +120,8 @@ public:
         Refresh();
     }
     void ShowDetails() { details_->SetOn(true); }
+    /// By which quests point at it.
+    void SetTag(std::string tag) { tutorial_->SetUiTag(std::move(tag)); }
 
 private:
     std::string StockText() const {
@@ -170,6 +176,7 @@ private:
     engine::Ref<engine::Picture> icon_{this, "icon"};
     engine::Ref<engine::Label> column1_{this, "column1"}, column2_{this, "column2"}, column3_{this, "column3"};
     engine::Ref<engine::Toggle> details_{this};
+    engine::Ref<TutorialUiTarget> tutorial_{this};
     std::array<engine::Subscription, 2> listening_;
     ResourceType resource_ = ResourceType::Fruit;
     BuildingType producer_ = BuildingType::Count;
@@ -211,6 +218,7 @@ private:
         std::ranges::stable_sort(resources, {}, [&](ResourceType type) { return all.ValueOf(type); });
         rows.Show(resources, [](ResourceProductionEntryView& row, ResourceType resource) { row.SetData(resource); });
         if (!resources.empty()) rows.At(0).ShowDetails();
+        if (resources.size() > 1) rows.At(1).SetTag("BTN_RESPRODFIRSTENTRY");
         categoryIcon->SetSprite(Res::ResTypeToSprite(category));
         titleIcon->SetSprite(Res::ResTypeToSprite(category));
         popup->SetAccent(kHeaders[static_cast<size_t>(category)]);

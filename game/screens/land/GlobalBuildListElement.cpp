@@ -126,6 +126,7 @@ void GlobalBuildListElement::SetBuildInfoEntity(const GlobalBuildInfo::Entry& en
     const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts);
     const bool isPossible = CanOffer(contexts, cell, entry.Type);
 
+    if (tutorial_ && before.Type != entry.Type) tutorial_->SetUiTag(ToString(entry.Type));
     OnSizeChanged();
     picture_->SetSprite(Res::BuildingTypeToSprite(entry.Type));
     ShowName(state);

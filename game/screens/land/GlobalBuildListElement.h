@@ -5,6 +5,7 @@
 #include "engine/ui/PointerEvents.h"
 #include "engine/ui/Toggle.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/screens/quests/TutorialUiTarget.h"
 
 namespace game {
 
@@ -12,7 +13,7 @@ class Contexts;
 class GameEntity;
 
 /// One building on offer: what it is, what it makes, what it costs or why it cannot stand here. A tap chooses it, two
-/// taps or its button build it on the selected cell.
+/// taps or its button build it on the selected cell. In the tutorial two taps choose it as well.
 class GlobalBuildListElement final : public engine::View, public engine::PointerListener, public engine::SizeListener {
 public:
     void OnCreated() override;
@@ -40,6 +41,7 @@ private:
     engine::Ref<engine::Label> cost_{this, "build/price"}, reason_{this, "reason"};
     engine::Ref<engine::SceneObject> lock_{this, "lock"}, made_{this, "made"};
     engine::Ref<engine::Button> build_{this, "build"}, acknowledge_{this, "new"};
+    engine::Ref<TutorialUiTarget> tutorial_{this, {}, engine::kOptional};
     GlobalBuildInfo::Entry entry_{.Type = BuildingType::Count};
     ResourceList shownCost_;  // glides to a new price
     float glide_ = 1;         // how far it is, from 0 to 1

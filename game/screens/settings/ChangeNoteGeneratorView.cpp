@@ -5,10 +5,13 @@
 #include "engine/ui/Registered.h"
 #include "engine/ui/Rows.h"
 #include "engine/ui/Selectable.h"
+#include "game/entities/Contexts.h"
 #include "game/lib/Localisation.h"
 #include "game/lib/Text.h"
+#include "game/rules/quests/CreateNewQuestsSystem.h"
 #include "game/screens/settings/ChangeNotes.h"
 #include "game/widgets/ScrollViewExt.h"
+#include "game/widgets/UiController.h"
 
 namespace game {
 namespace {
@@ -56,6 +59,7 @@ ChangeNotes::Page ChangeNotes::PageAt(size_t page, size_t noteCount) {
 class ChangeNoteGeneratorView final : public engine::View {
 public:
     void OnCreated() override {
+        rows_.OnMade = [](Note& row) { row.Keep(row.again->Clicked().Subscribe(ShowGreatUpdateAgain)); };
         Listen(Localisation::Main().onLanguageChanged, [this] { Load(); });
         Listen(previous_->Clicked(), [this] { Show(page_ > 0 ? page_ - 1 : 0); });
         Listen(next_->Clicked(), [this] { Show(std::min(page_ + 1, ChangeNotes::PageCount(notes_.size()) - 1)); });
@@ -66,6 +70,7 @@ public:
 private:
     struct Note : View {
         engine::Ref<engine::Label> text{this, "text"};
+        engine::Ref<engine::Button> again{this, "again"};
     };
 
     void Load() {
@@ -82,8 +87,17 @@ private:
         pageText_->SetText(Format("{0}/{1}", page + 1, pageCount));
         const auto [first, end] = ChangeNotes::PageAt(page, notes_.size());
         rows_.Show(std::span(notes_).subspan(first, end - first),
-                   [](Note& row, const std::string& note) { row.text->SetText(note); });
+                   [](Note& row, const std::string& note) {
+                       row.text->SetText(note);
+                       row.again->Object().SetActive(note.find("<b>0.10!</b>") != note.npos);
+                   });
         if (page + 1 == pageCount && end - first > 1 && Object().IsActive()) StartRoutine(ShowNewest(end - first - 1));
+    }
+
+    /// Its news were messages over the map.
+    static void ShowGreatUpdateAgain() {
+        UiController* ui = UiController::Instance();
+        if (CreateNewQuestsSystem::RestartVersionUpgradeInfoQuest(Contexts::sharedInstance()) && ui) ui->HideCurrent();
     }
 
     engine::Routine ShowNewest(size_t row) {

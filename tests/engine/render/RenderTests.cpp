@@ -236,6 +236,10 @@ TEST_F(RenderTests, AFrameThatLooksLikeTheLastIsNotDrawn) {
         EXPECT_FALSE(isDrawn()) << what;
     }
 
+    Renderer::KeepPicture(2);
+    EXPECT_FALSE(isDrawn());
+    EXPECT_TRUE(isDrawn()) << "what has changed meanwhile";
+
     line->Object().SetActive(true);
     const auto areDrawn = [&] { return isDrawn(Renderer::Pace::Calm) + isDrawn(Renderer::Pace::Calm); };
     EXPECT_EQ(areDrawn(), 0) << "nobody plays";

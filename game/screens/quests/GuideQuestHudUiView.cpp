@@ -1,0 +1,95 @@
+#include "engine/ui/Bars.h"
+#include "engine/ui/Box.h"
+#include "engine/ui/Label.h"
+#include "engine/ui/Registered.h"
+#include "game/entities/Contexts.h"
+#include "game/lib/Localisation.h"
+#include "game/screens/quests/Goals.h"
+#include "game/screens/quests/GuideQuestHint.h"
+#include "game/widgets/UiController.h"
+
+namespace game {
+
+/// One goal of the list below.
+class GuideQuestHudUiEntry final : public engine::View {
+public:
+    void Show(const QuestEntity& quest) {
+        const bool isFinished = Goals::IsFinished(quest);
+        shortDesc_->SetText(quest.description().Short());
+        background_->SetVariant(isFinished ? "done" : "");
+        checkmark_->SetActive(isFinished);
+        bar_->Object().SetActive(quest.hasProgress() && !isFinished);
+        bar_->SetSize(Goals::ShareOf(quest));
+    }
+
+private:
+    engine::Ref<engine::Box> background_{this};
+    engine::Ref<engine::Label> shortDesc_{this, "text"};
+    engine::Ref<engine::SceneObject> checkmark_{this, "check"};
+    engine::Ref<engine::ScrollBar> bar_{this, "bar"};
+};
+const engine::Registered<GuideQuestHudUiEntry> kGuideQuestHudUiEntry{"GuideQuestHudUiEntry"};
+
+/// The goals that the player works on or may collect, on the main screen: as many as there are rows. All of it is one
+/// button, which opens the whole list.
+class GuideQuestHudUiView final : public engine::View, public GuideQuestHint {
+public:
+    void OnCreated() override {
+        Listen(button_->Clicked(), [this] { ShowOverview(); });
+        Listen(Localisation::Main().onLanguageChanged, [this] { isDirty_ = true; });
+        arrow_->SetActive(false);
+    }
+
+    void OnStarted() override {
+        constexpr float kFirstUpdate = 1, kInterval = 0.1f;
+        QuestContext& quests = *Contexts::sharedInstance().quest;
+        relevantQuests_ = quests.GetGroup(
+            QuestMatcher::AllOf(QuestMatcher::GuideQuest, QuestMatcher::State).NoneOf(QuestMatcher::Complete));
+        const auto mark = [this] { isDirty_ = true; };
+        Keep(relevantQuests_->Listen(GroupEvent::AddedOrRemoved, mark));
+        Keep(quests.GetGroup(QuestMatcher::AllOf(QuestMatcher::GuideQuest, QuestMatcher::Progress))
+                 ->Listen(GroupEvent::Added, mark));
+        ShowQuests();
+        CallRepeatedly(kFirstUpdate, kInterval, [this] {
+            if (std::exchange(isDirty_, false)) ShowQuests();
+        });
+    }
+
+    void ShowArrow() override { arrow_->SetActive(true); }
+
+private:
+    void ShowOverview() {
+        seenOverview_ = true;
+        arrow_->SetActive(false);
+        if (UiController* ui = UiController::Instance()) ui->ShowGuideQuestOverviewUiView();
+    }
+
+    void ShowQuests() {
+        size_t shown = 0;
+        int finished = 0;
+        for (const QuestEntity* quest : Goals::InOrder(*relevantQuests_)) {
+            const bool isFinished = Goals::IsFinished(*quest);
+            if (shown == items_.size() || (!isFinished && quest->state().Value != State_States::Active)) continue;
+            items_[shown]->Object().SetActive(true);
+            items_[shown++]->Show(*quest);
+            finished += isFinished;
+        }
+        for (size_t i = shown; i < items_.size(); ++i) items_[i]->Object().SetActive(false);
+
+        clickmeIndicator_->SetActive(finished > 0);
+        finishedCount_->SetText(std::to_string(finished));
+        // A player who has opened the list knows where it is.
+        if (finished > 0 && !seenOverview_) ShowArrow();
+        if (shown == 0) arrow_->SetActive(false);
+    }
+
+    engine::Ref<engine::Button> button_{this};
+    engine::RefList<GuideQuestHudUiEntry> items_{this, "rows"};
+    engine::Ref<engine::SceneObject> clickmeIndicator_{this, "badge"}, arrow_{this, "arrow"};
+    engine::Ref<engine::Label> finishedCount_{this, "badge/label"};
+    Group<QuestEntity>* relevantQuests_ = nullptr;
+    bool seenOverview_ = false, isDirty_ = false;
+};
+const engine::Registered<GuideQuestHudUiView> kGuideQuestHudUiView{"GuideQuestHudUiView"};
+
+}  // namespace game

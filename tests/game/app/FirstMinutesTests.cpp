@@ -1,0 +1,157 @@
+#include <random>
+
+#include "engine/Frame.h"
+#include "engine/base/Workers.h"
+#include "engine/device/Window.h"
+#include "engine/input/InputScript.h"
+#include "engine/scene/Scenes.h"
+#include "engine/storage/Files.h"
+#include "engine/storage/Preferences.h"
+#include "engine/time/Clock.h"
+#include "engine/ui/RectTransform.h"
+#include "game/app/GameController.h"
+#include "game/app/GameScenes.h"
+#include "game/entities/QuestContext.h"
+#include "game/rules/quests/CreateNewQuestsSystem.h"
+#include "game/widgets/UiController.h"
+#include "tests/game/Realm.h"
+
+namespace game {
+namespace {
+
+using engine::SceneObject;
+using engine::Vector2;
+
+/// A new player who only taps where the hand points, and reads what is said.
+class FirstMinutes : public testing::Test {
+protected:
+    FirstMinutes() {
+        engine::Clock::Main().DriveByHand(engine::DateTimeOffset::FromUnixSeconds(1'800'000'000));
+        engine::Preferences::Main().Open(engine::Files::DataFolder() / "tutorial");
+        GameScenes::Register();
+        Open(720, 1280);
+    }
+    ~FirstMinutes() override {
+        engine::Scenes::UnloadAll();
+        engine::Preferences::Main().DeleteAll();
+        engine::Preferences::Main().Open({});
+        EXPECT_TRUE(engine::Workers::End(std::chrono::seconds(30)));
+    }
+
+    static void Open(int width, int height) {
+        engine::Window::Main().Open({.title = "Test", .width = width, .height = height, .headless = true});
+    }
+    static void Begin() {
+        engine::Scenes::Load("Loader");
+        do {
+            engine::RunFrame(1.0 / 60);
+        } while (!GameController::Instance() || !GameController::Instance()->IsRunning());
+    }
+
+    static bool IsOver() { return CreateNewQuestsSystem::IsTutorialComplete(Contexts::sharedInstance()); }
+    static double Now() { return engine::Clock::Main().RealTimeSinceStart(); }
+
+    /// Where the player taps next; none while there is nothing to do.
+    static std::optional<Vector2> Target() {
+        const UiController* ui = UiController::Instance();
+        if (ui->CurrentView() && ui->CurrentView() == ui->SettingsView.Get()) return Middle("SettingsView/header/close");
+        if (const auto ok = Middle("Tutorial/fullscreen/ok")) return ok;
+        if (!engine::Scenes::Find("Tutorial/arrow")) return {};
+        // The frame lies around a tile too, but is not seen there.
+        const SceneObject* hand = engine::Scenes::Find("Tutorial/arrow");
+        return Middle(*hand->Parent()->Find("frame"));
+    }
+    static std::optional<Vector2> Middle(std::string_view path) {
+        const SceneObject* object = engine::Scenes::Find(path);
+        return object ? std::optional(Middle(*object)) : std::nullopt;
+    }
+    static Vector2 Middle(const SceneObject& object) {
+        const auto corners = object.Get<engine::RectTransform>()->WorldCorners();
+        return (Vector2{corners[0].x, corners[0].y} + Vector2{corners[2].x, corners[2].y}) * 0.5f;
+    }
+
+    static void Tap(Vector2 pixel) {
+        const float height = static_cast<float>(engine::Window::Main().Height());
+        engine::InputScript tap("tap " + std::to_string(pixel.x) + " " + std::to_string(height - pixel.y));
+        while (!tap.IsDone()) {
+            tap.Step(1.0f / 60);
+            engine::RunFrame(1.0 / 60);
+        }
+    }
+
+    /// Plays to the end, or for so many taps. `atEachStep` is called whenever the hand has something new to say.
+    void Follow(const std::function<void()>& atEachStep = {}, int taps = 2000) {
+        constexpr int kThinking = 15;  // frames between two taps
+        std::string step;
+        double last = Now();
+        for (; !IsOver() && taps > 0; --taps) {
+            for (int i = 0; i < kThinking; ++i) engine::RunFrame(1.0 / 60);
+            const std::optional<Vector2> target = Target();
+            if (target) longestWait = std::max(longestWait, Now() - std::exchange(last, Now()));
+            ASSERT_LT(Now() - last, 60) << "nothing to do at " << Step();
+            if (atEachStep && Step() != step) {
+                step = Step();
+                atEachStep();
+            } else if (target) {
+                Tap(*target);
+            }
+        }
+    }
+
+    /// The step that waits now.
+    static std::string Step() {
+        QuestContext& quests = *Contexts::sharedInstance().quest;
+        for (const QuestEntity* step :
+             quests.GetGroup(QuestMatcher::AllOf(QuestMatcher::StepId, QuestMatcher::Listening))->GetEntities())
+            if (step->questIdRef().Value == "NQQ_1") return step->stepId().Value;
+        return "";
+    }
+
+    double longestWait = 0;
+    const NoExceptions noExceptions;
+};
+
+TEST_F(FirstMinutes, LeadsThroughTheFirstMinutesInEveryWindow) {
+    for (const auto& [width, height] : {std::pair{720, 1280}, {1600, 900}, {480, 800}, {1024, 768}}) {
+        SCOPED_TRACE(std::to_string(width) + "x" + std::to_string(height));
+        Open(width, height);
+        Begin();
+        const double begin = Now();
+        longestWait = 0;
+        Follow();
+        ASSERT_TRUE(IsOver()) << Step();
+        EXPECT_LT(Now() - begin, 200);
+        EXPECT_LE(longestWait, 10);
+        engine::Preferences::Main().DeleteAll();
+    }
+}
+
+TEST_F(FirstMinutes, NoTapsBesideTheHandCanStrandAPlayer) {
+    constexpr int kTaps = 200;
+    std::mt19937 random(1);
+    const auto at = [&](int size) { return static_cast<float>(random() % static_cast<unsigned>(size)); };
+    Begin();
+    Follow([&] {
+        for (int i = 0; i < kTaps; ++i) Tap({at(720), at(1280)});
+    });
+    EXPECT_TRUE(IsOver()) << Step();
+}
+
+TEST_F(FirstMinutes, GoesOnInATurnedWindowAndBeginsAgainAfterItWasLeft) {
+    bool isWide = false;
+    const auto turn = [&] {
+        isWide = !isWide;
+        engine::Window::Main().Resize(isWide ? 1280 : 720, isWide ? 720 : 1280);
+    };
+    Begin();
+    for (const int taps : {20, 45, 70}) {
+        Follow(turn, taps);
+        EXPECT_FALSE(IsOver());
+        Begin();
+    }
+    Follow(turn);
+    EXPECT_TRUE(IsOver()) << Step();
+}
+
+}  // namespace
+}  // namespace game

@@ -1,0 +1,108 @@
+#include <set>
+
+#include "engine/ui/Label.h"
+#include "engine/ui/Selectable.h"
+#include "game/entities/QuestContext.h"
+#include "game/rules/frame/SettingUp.h"
+#include "game/screens/quests/TutorialUiTarget.h"
+#include "game/widgets/UiController.h"
+#include "tests/engine/ui/InterfaceFixture.h"
+#include "tests/game/Realm.h"
+#include "tests/game/screens/Below.h"
+
+namespace game {
+namespace {
+
+using engine::SceneObject;
+
+/// The player's goals on the screen, in a game that has just begun behind the tutorial.
+class GoalLists : public engine::InterfaceFixture {
+protected:
+    void SetUp() override {
+        InterfaceFixture::SetUp();
+        realm = std::make_unique<Realm>();
+        contexts = &realm->contexts;
+        Contexts::SetSharedInstance({std::shared_ptr<void>(), contexts});
+        realm->PlayFrames(6);
+    }
+    void TearDown() override {
+        InterfaceFixture::TearDown();
+        Contexts::SetSharedInstance(nullptr);
+        realm.reset();
+        EXPECT_THAT(errors, testing::IsEmpty());
+    }
+    void Play(float seconds) {
+        for (int i = 0; i < static_cast<int>(seconds * 30); ++i) {
+            realm->PlayFrames(1);
+            engine::RunFrame(1.0 / 30);
+        }
+    }
+    /// Of the rows that are seen.
+    static std::vector<std::string> Texts(const SceneObject& list) {
+        std::vector<std::string> texts;
+        for (int i = 0; i < list.ChildCount(); ++i)
+            if (list.Child(i)->IsActive()) texts.push_back(Below(*list.Child(i), "text")->Get<engine::Label>()->Text());
+        return texts;
+    }
+
+    std::unique_ptr<Realm> realm;
+    Contexts* contexts = nullptr;
+};
+
+TEST_F(GoalLists, ShowGoalsUntilTheirRewardIsCollected) {
+    const SceneObject* screen = engine::Template::Instantiate("Interface");
+    Play(1.5f);
+    const SceneObject& list = *Below(*screen, "goals");
+    const SceneObject &badge = *list.Find("badge"), &arrow = *list.Find("arrow");
+    EXPECT_THAT(Texts(*list.Find("rows")), testing::ElementsAre("Upgrade Foraging Hut to lvl 25", "Upgrade Castle to lvl 2",
+                                                                "Upgrade Food Store to lvl 5"));
+    EXPECT_FALSE(badge.IsActive());
+    EXPECT_FALSE(arrow.IsActive());
+
+    realm->Castle().ReplaceLevel(2);
+    Play(0.5f);
+    EXPECT_TRUE(badge.IsActive());
+    EXPECT_TRUE(arrow.IsActive());
+    list.Get<engine::Button>()->OnSubmit();
+    Play(0.5f);
+    EXPECT_FALSE(arrow.IsActive());
+    const UiViewBehaviour* view = UiController::Instance()->CurrentView();
+    ASSERT_EQ(view, UiController::Instance()->GuideQuestOverviewUiView.Get());
+
+    const SceneObject& goals = *Below(view->Object(), "goal")->Parent();
+    EXPECT_EQ(Texts(goals).size(), 3u);
+    const auto collect = [&](int row) { return Below(*goals.Child(row), "collect")->Get<engine::Button>(); };
+    EXPECT_FALSE(collect(0)->IsInteractable());
+    ASSERT_TRUE(collect(1)->IsInteractable());
+    const double before = realm->Stock()[ResourceType::Fruit];
+    for (int i = 0; i < 2; ++i) collect(1)->OnSubmit();
+    Play(0.5f);
+    EXPECT_EQ(realm->Stock()[ResourceType::Fruit], before + 100);
+    EXPECT_THAT(Texts(goals), testing::Contains("Claim another grassland")) << "makes way for the next";
+    EXPECT_FALSE(badge.IsActive());
+}
+
+/// A button that no template has would let a player wait for ever.
+TEST_F(GoalLists, EveryButtonThatQuestsNameExists) {
+    std::set<std::string> tags{"BTN_RESPRODFIRSTENTRY"};
+    for (const char* name : {"Interface", "Tutorial"}) {
+        engine::Template::Instantiate(name)->ForEachInChildren<TutorialUiTarget>(
+            [&](const TutorialUiTarget& target) { tags.insert(target.UiTag()); }, true);
+    }
+    contexts->gameMetaState->ReplaceQuestCompletedState({});
+    { const SettingUp settingUp(*contexts->appState); }
+    realm->PlayFrames(1);
+    const std::set<std::string> stillToCome{"BTN_LANDNOTIFICATION", "BTN_SHOWGOV_HIDER"};
+    const auto expect = [&](const std::string& tag) {
+        EXPECT_TRUE(tags.contains(tag) || stillToCome.contains(tag) || ParseEnum<BuildingType>(tag)) << tag;
+    };
+    for (const QuestEntity* entity : contexts->quest->GetEntities()) {
+        if (entity->hasUiButtonPressedCondition()) expect(entity->uiButtonPressedCondition().UiTag);
+        if (entity->hasUiButtonClickableCondition()) expect(entity->uiButtonClickableCondition().Tag);
+        if (entity->hasHighlightUiAction()) expect(entity->highlightUiAction().Tag);
+        if (entity->hasHideUiAction()) expect(entity->hideUiAction().Tag);
+    }
+}
+
+}  // namespace
+}  // namespace game
