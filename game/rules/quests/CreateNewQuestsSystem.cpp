@@ -30,10 +30,9 @@ void AllowSaving(Contexts& contexts) {
 }
 
 void FreeTheInterface(Contexts& contexts) {
-    CreateNewQuestsSystem::Silenced.Raise();
+    CreateNewQuestsSystem::Cleared.Raise();
     QuestTags::ClearWhitelist(contexts);
     if (contexts.input->hasRestrictBuildInput()) contexts.input->RemoveRestrictBuildInput();
-    CreateNewQuestsSystem::Unhidden.Raise();
 }
 
 /// One after the other, since others may still hold some of them.

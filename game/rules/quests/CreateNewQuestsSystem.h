@@ -37,8 +37,8 @@ public:
     // What quests ask of the interface when they do not end by themselves.
     /// Nothing points at anything or speaks any more.
     static inline engine::Event<> Silenced;
-    /// All that was hidden is seen again.
-    static inline engine::Event<> Unhidden;
+    /// Besides, all that was hidden is seen again. The quests of the new world hide some of it in two frames.
+    static inline engine::Event<> Cleared;
 
 private:
     bool Filter(AppStateEntity&) override { return true; }

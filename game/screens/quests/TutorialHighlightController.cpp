@@ -1,16 +1,17 @@
 #include "game/screens/quests/TutorialHighlightController.h"
 
 #include "engine/base/Log.h"
+#include "engine/render/Renderer.h"
 #include "engine/scene/Scenes.h"
 #include "engine/time/Clock.h"
 #include "engine/ui/Interface.h"
 #include "engine/ui/Registered.h"
 #include "engine/ui/SheetPlace.h"
-#include "game/entities/AppStateContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
 #include "game/map/CameraController.h"
 #include "game/map/CellViewSystem.h"
+#include "game/rules/quests/CreateNewQuestsSystem.h"
 #include "game/rules/quests/QuestTags.h"
 #include "game/screens/quests/GuideQuestHint.h"
 #include "game/screens/quests/TutorialUiHider.h"
@@ -31,16 +32,21 @@ void TutorialHighlightController::OnCreated() {
 }
 
 void TutorialHighlightController::OnStarted() {
-    // Whoever sets up a world builds the quests anew; those before leave nothing behind.
-    AppStateContext& appState = *Contexts::sharedInstance().appState;
-    Keep(appState.GetGroup(AppStateMatcher::GameIsSettingUp)->Listen(GroupEvent::Removed, [this] { Clear(); }));
+    Listen(CreateNewQuestsSystem::Silenced, [this] { Silence(); });
+    Listen(CreateNewQuestsSystem::Cleared, [this] { Clear(); });
+}
+
+void TutorialHighlightController::Silence() {
+    StopHighlight();
+    message_->Hide();
 }
 
 void TutorialHighlightController::Clear() {
-    StopHighlight();
+    constexpr int kUntilHiddenAgain = 2;  // frames
+    Silence();
     ClearWhitelist();
-    message_->Hide();
     TutorialUiHiderController::Instance()->Clear();
+    engine::Renderer::KeepPicture(kUntilHiddenAgain);
 }
 
 void TutorialHighlightController::ClearWhitelist() { QuestTags::ClearWhitelist(Contexts::sharedInstance()); }

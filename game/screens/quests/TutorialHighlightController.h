@@ -22,6 +22,8 @@ public:
     void HighlightUi(const std::string& tag, bool block, bool darken);
     void StopHighlight();
     void ClearWhitelist();
+    /// Nothing points at anything or speaks any more.
+    void Silence();
     /// Nothing is left of what quests have shown, hidden or blocked.
     void Clear();
 
