@@ -24,7 +24,7 @@ protected:
 Test: Area + UiController
   SettingsButton: Area at=topright w=80 h=80 + Box(hud) + Button
   low: Area at=bottom w=600 h=100 y=20 + Box(go) + Button + TutorialUiTarget(LOW)
-    inner: Area at=right w=200 + Box(next) + Button + TutorialUiTarget(INNER)
+    inner: Area at=right w=200 h=100 + Box(next) + Button + TutorialUiTarget(INNER)
   high: Area at=top w=600 h=100 y=-140 + Box(go) + Button + TutorialUiTarget(HIGH)
 )");
         tutorial = engine::Template::Instantiate<TutorialHighlightController>("Tutorial");
