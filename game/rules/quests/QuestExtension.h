@@ -20,7 +20,7 @@ class QuestEntity;
 ///         .CreateStep("1", true)
 ///             .EnterCondsBegin().TerrainTypeIsPlayerOwned(TerrainType::Water).EnterCondsEnd()
 ///         .CreateNext("2").ExclusiveUntilQuestComplete()
-///         .ActionPopupMessage([] { return T("Tutorial/Water"); })
+///         .ActionPopupMessage([] { return T("Tutorial/WaterBridge"); })
 ///         .ActionQuestComplete();
 ///
 /// A step waits for its conditions, runs its actions in their order and lets the next step wait. Any one of the

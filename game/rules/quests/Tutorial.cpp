@@ -84,9 +84,9 @@ void CreateQuest1(Contexts& contexts, const std::string& castleLevel2Quest) {
         .CreateNext("5.2")
         .ExitCondsBegin().ResourceAmountReached(hutCost(2)).ExitCondsEnd()
 
-        // Level 2.
+        // Level 2. One tap is enough: further levels would cost what the next steps need.
         .CreateNext("6")
-        .ComboTapButtonKeepHighlightAndMessage("BTN_UPGRADE", Say("Tutorial/10", food))
+        .ComboTapButton("BTN_UPGRADE", Say("Tutorial/10", food))
         .ExitCondsBegin().TileHasNoConstruction("FIRST").ExitCondsEnd()
         .ActionSendAnalyticsEvent("6_UPGRADE")
 
@@ -97,7 +97,7 @@ void CreateQuest1(Contexts& contexts, const std::string& castleLevel2Quest) {
         .ExitCondsBegin().And().TileHasNoTimer("FIRST").UiButtonClickable("BTN_COLLECT").AndEnd().ExitCondsEnd()
         .ComboTapButtonKeepHighlightAndMessage("BTN_COLLECT", Say("Tutorial/13"))
         .ExitCondsBegin().ResourceAmountReached(hutCost(3)).ExitCondsEnd()
-        .ComboTapButtonKeepHighlightAndMessage("BTN_UPGRADE", Say("Tutorial/14"))
+        .ComboTapButton("BTN_UPGRADE", Say("Tutorial/14"))
         .ExitCondsBegin().TileHasNoConstruction("FIRST").ExitCondsEnd()
         .ActionSendAnalyticsEvent("7_UPGRADE")
 

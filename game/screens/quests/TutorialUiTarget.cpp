@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/ui/Canvas.h"
 #include "engine/ui/Registered.h"
 #include "engine/ui/Toggle.h"
 #include "game/entities/Contexts.h"
@@ -27,8 +28,20 @@ void ForEachWaiting(const std::string& uiTag, Call call) {
 
 TutorialUiTarget* TutorialUiTarget::Find(std::string_view uiTag) {
     const auto& all = Registry();
-    const auto found = std::ranges::find(all.rbegin(), all.rend(), uiTag, &TutorialUiTarget::UiTag);
+    const auto isSeen = [&](const TutorialUiTarget* target) { return target->uiTag_ == uiTag && target->IsReached(); };
+    auto found = std::find_if(all.rbegin(), all.rend(), isSeen);
+    if (found == all.rend()) found = std::ranges::find(all.rbegin(), all.rend(), uiTag, &TutorialUiTarget::UiTag);
     return found == all.rend() ? nullptr : *found;
+}
+
+bool TutorialUiTarget::IsReached() const {
+    for (const engine::SceneObject* object = &Object(); object; object = object->Parent()) {
+        const auto* group = object->Get<engine::CanvasGroup>();
+        if (!group) continue;
+        if (!group->BlocksTouches()) return false;
+        if (group->IgnoresParents()) return true;
+    }
+    return true;
 }
 
 void TutorialUiTarget::OnCreated() {

@@ -1,4 +1,3 @@
-#include "engine/ui/Canvas.h"
 #include "engine/ui/Selectable.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/QuestContext.h"
@@ -8,21 +7,10 @@
 namespace game {
 namespace {
 
-/// Whether the groups around it let touches come.
-bool IsReached(const engine::SceneObject& button) {
-    for (const engine::SceneObject* object = &button; object; object = object->Parent()) {
-        const auto* group = object->Get<engine::CanvasGroup>();
-        if (!group) continue;
-        if (!group->BlocksTouches()) return false;
-        if (group->IgnoresParents()) return true;
-    }
-    return true;
-}
-
 bool CanBeClicked(std::string_view uiTag) {
     const TutorialUiTarget* target = TutorialUiTarget::Find(uiTag);
     const auto* button = target ? target->Object().Get<engine::Selectable>() : nullptr;
-    return button && button->IsInteractable() && IsReached(target->Object());
+    return button && button->IsInteractable() && target->IsReached();
 }
 
 }  // namespace

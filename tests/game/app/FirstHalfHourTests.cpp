@@ -147,15 +147,18 @@ protected:
         engine::Window::Main().Open({.title = "Test", .width = 720, .height = 1280, .headless = true});
         engine::Clock::Main().DriveByHand(engine::DateTimeOffset::FromUnixSeconds(1'800'000'000));
         engine::Preferences::Main().Open(engine::Files::DataFolder() / "first-half-hour");
+        Kingdom::Wanted().tiles = 0;  // behind the tutorial
         GameScenes::Register();
         engine::Scenes::Load("Loader");
         while (!GameController::Instance() || !GameController::Instance()->IsRunning()) engine::RunFrame(1.0 / 60);
     }
     ~PlayedByTaps() override {
+        Kingdom::Wanted() = {};
         engine::Scenes::UnloadAll();
-        engine::Preferences::Main().DeleteAll();
-        engine::Preferences::Main().Open({});
         EXPECT_TRUE(engine::Workers::End(std::chrono::seconds(30)));
+        engine::Preferences::Main().DeleteAll();
+        engine::Preferences::Main().Save();
+        engine::Preferences::Main().Open({});
     }
     static void Play(const std::string& file) {
         engine::InputScript script(engine::Files::Read(file).value());

@@ -32,10 +32,8 @@ protected:
         Open(720, 1280);
     }
     ~FirstMinutes() override {
-        engine::Scenes::UnloadAll();
-        engine::Preferences::Main().DeleteAll();
+        Forget();
         engine::Preferences::Main().Open({});
-        EXPECT_TRUE(engine::Workers::End(std::chrono::seconds(30)));
     }
 
     static void Open(int width, int height) {
@@ -48,6 +46,14 @@ protected:
         } while (!GameController::Instance() || !GameController::Instance()->IsRunning());
     }
 
+    /// Ends the game, and leaves no save behind.
+    static void Forget() {
+        engine::Scenes::UnloadAll();
+        EXPECT_TRUE(engine::Workers::End(std::chrono::seconds(30)));
+        engine::Preferences::Main().DeleteAll();
+        engine::Preferences::Main().Save();
+    }
+
     static bool IsOver() { return CreateNewQuestsSystem::IsTutorialComplete(Contexts::sharedInstance()); }
     static double Now() { return engine::Clock::Main().RealTimeSinceStart(); }
 
@@ -55,7 +61,7 @@ protected:
     static std::optional<Vector2> Target() {
         const UiController* ui = UiController::Instance();
         if (ui->CurrentView() && ui->CurrentView() == ui->SettingsView.Get()) return Middle("SettingsView/header/close");
-        if (const auto ok = Middle("Tutorial/fullscreen/ok")) return ok;
+        if (const auto ok = Middle("fullscreen/Column/ok")) return ok;
         if (!engine::Scenes::Find("Tutorial/arrow")) return {};
         // The frame lies around a tile too, but is not seen there.
         const SceneObject* hand = engine::Scenes::Find("Tutorial/arrow");
@@ -116,13 +122,14 @@ TEST_F(FirstMinutes, LeadsThroughTheFirstMinutesInEveryWindow) {
         SCOPED_TRACE(std::to_string(width) + "x" + std::to_string(height));
         Open(width, height);
         Begin();
+        ASSERT_FALSE(IsOver());
         const double begin = Now();
         longestWait = 0;
         Follow();
         ASSERT_TRUE(IsOver()) << Step();
         EXPECT_LT(Now() - begin, 200);
         EXPECT_LE(longestWait, 10);
-        engine::Preferences::Main().DeleteAll();
+        Forget();
     }
 }
 
