@@ -2,6 +2,7 @@
 #include "game/entities/InputContext.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/rules/frame/SystemTree.h"
+#include "game/rules/quests/PassedQuests.h"
 #include "tests/engine/ui/InterfaceFixture.h"
 #include "tests/game/Content.h"
 
@@ -20,8 +21,10 @@ protected:
     void SetUp() override {
         InterfaceFixture::SetUp();
         Contexts::SetSharedInstance(contexts);
+        PassedQuests::CompleteAllButGoals(*contexts);
         systems = SystemTree::Create(*contexts);
         systems->Initialize();
+        for (int i = 0; i < 3; ++i) systems->Execute();  // until the world stands
     }
 };
 

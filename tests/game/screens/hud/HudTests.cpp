@@ -95,7 +95,7 @@ TEST_F(HudTests, AllButtonsOfTheMainScreenFitAWideWindow) {
     canvas->Get<engine::Canvas>()->SetReferenceSize({1280, 720});
     SceneObject* side = engine::Template::Instantiate("MainScreen", canvas)->Find("top/side");
     RunFrames(2);
-    for (const char* button : {"films", "inspect", "bookmark"}) side->Find(button)->SetActive(true);
+    for (const char* button : {"boosts/films", "inspect", "bookmark"}) side->Find(button)->SetActive(true);
     RunFrames(1);
     EXPECT_GT(side->Get<engine::RectTransform>()->WorldCorners()[0].y, 0);
 }

@@ -32,7 +32,11 @@ TEST(JumpTests, OnlyALongUnknownPauseIsAJump) {
 /// The game as the player sees it, with a save of its own.
 class Absences : public Saves {
 protected:
-    Absences() { Start(); }
+    Absences() {
+        Kingdom::Wanted().tiles = 0;  // behind the tutorial
+        Start();
+        Kingdom::Wanted() = {};
+    }
     ~Absences() override { engine::Scenes::UnloadAll(); }
 
     void Start() {
