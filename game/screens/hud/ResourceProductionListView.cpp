@@ -13,6 +13,7 @@
 #include "game/lib/ResourceTools.h"
 #include "game/lib/Text.h"
 #include "game/rules/economy/network/EconomyResult.h"
+#include "game/rules/stash/Boosters.h"
 #include "game/screens/quests/TutorialUiTarget.h"
 #include "game/widgets/Res.h"
 #include "game/widgets/UiViewBehaviour.h"
@@ -194,6 +195,11 @@ public:
                 if (isOn) SetCategory(static_cast<ResourceType>(i));
             });
         }
+    }
+    /// Boosters that have run out go before their numbers are shown.
+    void OnPreShow() override {
+        UiViewBehaviour::OnPreShow();
+        TransactionTools::CheckBoostExpirations(Contexts::sharedInstance());
     }
     /// The first opening builds the rows too, whichever category the template begins with.
     void ActivateCategory(ResourceType category) override {
