@@ -31,8 +31,15 @@ public:
     void OnCreated() override {
         ListenToName();
         ListenToScreen();
-        Listen(news->Changed(), [this](bool isOn) { Unfold(*changeLog, isOn); });
-        Listen(help->Changed(), [this](bool isOn) { Unfold(*faq, isOn); });
+        // One at a time, or the second would open far below the first.
+        Listen(news->Changed(), [this](bool isOn) {
+            if (isOn) help->SetOn(false);
+            Unfold(*changeLog, isOn);
+        });
+        Listen(help->Changed(), [this](bool isOn) {
+            if (isOn) news->SetOn(false);
+            Unfold(*faq, isOn);
+        });
         changeLog->SetActive(false);
         faq->SetActive(false);
     }

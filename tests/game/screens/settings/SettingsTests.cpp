@@ -86,6 +86,15 @@ TEST_F(SettingsTests, TheWindowTurnsWithThePlayersChoice) {
     EXPECT_EQ(orientation(), engine::Orientation::Portrait);
 }
 
+TEST_F(SettingsTests, NewsAndHelpOpenInTheSamePlace) {
+    EXPECT_TRUE(Below(*view, "changeLog")->IsActive()) << "a version that was never seen";
+    At("help").SetOn(true);
+    EXPECT_TRUE(Below(*view, "faq")->IsActive());
+    EXPECT_FALSE(Below(*view, "changeLog")->IsActive());
+    At("news").SetOn(true);
+    EXPECT_FALSE(Below(*view, "faq")->IsActive());
+}
+
 TEST_F(SettingsTests, TypedNamesWaitForTheirConfirmation) {
     auto& name = *Below(*view, "name")->Get<engine::TextInput>();
     EXPECT_EQ(name.Text(), "guest");
