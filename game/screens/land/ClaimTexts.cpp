@@ -137,8 +137,7 @@ std::string ClaimTexts::Describe(Contexts& contexts, const GameEntity& cell, con
     if (Has(allowed, State::Locked)) text += OutOfReach(cell);
     if (Has(allowed, State::ForbiddenByQuest)) text += Missing("Label/CompleteQuestFirst");
     const bool isGift = VillageTools::IsFreelyClaimableVillageTile(contexts, &cell, false);
-    if (GameRules::HasNeutralVillageBuilding(&cell) && !GameRules::IsNeutralVillageCenter(&cell) && !cell.isHidden() &&
-        !isGift)
+    if (GameRules::HasNeutralVillageBuilding(&cell) && !cell.isHidden() && !isGift)
         text += Missing("Label/UnlockedByVillageQuest");
     if (Has(allowed, State::GetSomeGrassland)) text += Missing("Label/GetSomeGrassland");
     return text;

@@ -13,6 +13,7 @@
 #include "game/entities/InputContext.h"
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/EnumNames.h"
+#include "game/lib/NumberExt.h"
 #include "game/lib/TerrainTypeTools.h"
 #include "game/lib/TimeSpanExt.h"
 #include "game/rules/building/BuildCommand.h"
@@ -21,7 +22,6 @@
 #include "game/rules/prestige/PrestigeExtension.h"
 #include "game/rules/quests/CreateNewQuestsSystem.h"
 #include "game/rules/research/TechStateTools.h"
-#include "game/screens/land/ClaimTexts.h"
 #include "game/widgets/Res.h"
 #include "game/widgets/UiController.h"
 
@@ -44,9 +44,16 @@ bool IsNotYetSeen(BuildingType type) {
 }  // namespace
 
 std::string BuildCostText(Contexts& contexts, const ResourceList& cost) {
-    constexpr double kPrestigeForEta = 100;
+    constexpr double kPrestigeForEta = 100, kPaidUpTo = 0.01;
     const ResourceList& available = contexts.viewModel->totalAvailableResources().NormalizedAmount;
-    std::string text = ClaimTexts::Cost(cost, available);
+    std::string text;
+    for (const auto& [type, amount] : cost) {
+        if (amount <= 0) continue;
+        const bool isMissing = amount - available[type] > kPaidUpTo;
+        text += (text.empty() ? "<nobr>" : " <nobr>") + Res::ResTypeToRichText(type) +
+                (isMissing ? "<style=missingresource>" : "") + NumberExt::ToIdleNum(amount) +
+                (isMissing ? "</style>" : "") + "</nobr>";
+    }
     if (text.empty()) return T("Label/FREE");
     const bool isMissing = !EconomyUtils::CanPayCostWithRes(cost, available);
     if (!isMissing || PrestigeExtension::GetCurrentPrestige(*contexts.gameMetaState) < kPrestigeForEta) return text;

@@ -29,7 +29,7 @@ TEST(BuildingTypeTools, FactsOfEachKind) {
 TEST(BuildingTypeTools, NamesCountOneAndMany) {
     EXPECT_EQ(GetName(BridgeSouthWestNorthEast), "Bridge");
     EXPECT_EQ(BuildingDesc::Description(Farm), "The farm grows food for your population.");
-    EXPECT_EQ(BuildingDesc::Description(Bakery), "");
+    EXPECT_EQ(BuildingDesc::Description(Village), "");
     EXPECT_EQ(GetName(Bakery, true), "Bakeries");
     EXPECT_EQ(GetName(BanditLarge), "Bandit Fort");
 }
