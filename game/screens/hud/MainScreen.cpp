@@ -8,7 +8,7 @@
 namespace game {
 
 /// What always stands over the map: the places to go to lie along the lower edge of a high window, and on the left of a
-/// wide one. There the counters make way for a sheet on that side, and the goals stay beside it.
+/// wide one. There the counters make way for a sheet, and the goals stay beside it.
 class MainScreen final : public engine::View {
 public:
     void OnEnabled() override { Fit(); }
@@ -22,9 +22,17 @@ private:
         rail_->SetActive(isWide && HasPlaces(*rail_));
         goals_->SetActive(isWide || ViewModelContextExt::GetUiMode(*Contexts::sharedInstance().viewModel) ==
                                         GameUiMode_Mode::Normal);
-        const float left = isWide ? std::max(kRailWidth, SheetOnTheLeft() * size.x) : 0;
-        if (left == std::exchange(left_, left)) return;
-        top_->SetOffsets({left, 0}, {});
+        const engine::Rect free = isWide ? BesideTheSheet() : engine::Rect{0, 0, 1, 1};
+        const float left = isWide ? std::max(kRailWidth, free.x * size.x) : 0;
+        const float right = (1 - free.x - free.width) * size.x;
+        const float room = std::min(kCounters, size.x - left - right - 2 * kMargin);
+        if (left == left_ && right == right_ && room == room_) return;
+        left_ = left;
+        right_ = right;
+        room_ = room;
+        counters_->SetWidth(room);
+        changes_->SetWidth(room);
+        top_->SetOffsets({left, 0}, {-right, 0});
         // Beside the counters, so that the column is not too high for the window, or below them.
         side_->SetAnchoredPosition({side_->AnchoredPosition().x, isWide ? -14.0f : -188.0f});
     }
@@ -37,18 +45,21 @@ private:
         return false;
     }
 
-    /// The share of the screen that it takes.
-    float SheetOnTheLeft() const {
+    /// What it leaves of the screen, in shares of it. All, when the counters would have no room beside it.
+    engine::Rect BesideTheSheet() const {
+        constexpr float kEnoughForCounters = 0.5f;
         const auto* ui = Object().GetInParents<UiController>();
         const UiViewBehaviour* view = ui ? ui->CurrentView() : nullptr;
         const auto* sheet = view ? view->Object().Get<engine::SheetPlace>() : nullptr;
-        return sheet ? sheet->FreePart().x : 0;
+        const engine::Rect all{0, 0, 1, 1}, free = sheet ? sheet->FreePart() : all;
+        return free.width < kEnoughForCounters ? all : free;
     }
 
-    static constexpr float kRailWidth = 118;
+    static constexpr float kRailWidth = 118, kCounters = 696, kMargin = 12;
     engine::Ref<engine::SceneObject> bar_{this, "bar"}, rail_{this, "rail"}, goals_{this, "goals"};
     engine::Ref<engine::RectTransform> top_{this, "top"}, side_{this, "side"};
-    float left_ = 0;
+    engine::Ref<engine::RectTransform> counters_{this, "counters"}, changes_{this, "changes"};
+    float left_ = 0, right_ = 0, room_ = 0;
 };
 const engine::Registered<MainScreen> kMainScreen{"MainScreen"};
 

@@ -167,7 +167,7 @@ TEST_F(PanelPages, TellWhatTheEconomySays) {
         const bool grows = taken < 0.99 * output;
         growing += grows;
         const std::string stored = Part(Part(panel, "TransportPage"), "stock")->Get<Label>()->Text();
-        EXPECT_EQ(stored.find("error_transport") != std::string::npos, grows) << "of " << output << " the carts take " << taken;
+        EXPECT_EQ(stored.find("error_transport") != std::string::npos, grows) << taken << " of " << output << " taken";
     }
     EXPECT_GT(growing, 0);
     EXPECT_GT(producers, 5);

@@ -2,8 +2,10 @@
 #include "engine/ui/Toggle.h"
 #include "game/entities/CellStateTools.h"
 #include "game/entities/ContextsExt.h"
+#include "game/lib/BuildingTypeTools.h"
 #include "game/lib/GridExt.h"
 #include "game/rules/building/DestroyBuilding.h"
+#include "game/rules/building/GameRules.h"
 #include "game/rules/devtools/Kingdom.h"
 #include "game/rules/economy/EconomyUtils.h"
 #include "game/rules/villages/VillageTools.h"
@@ -97,6 +99,7 @@ TEST_F(LandPanels, WhatTheBuildListOffersIsBuiltAndPaidOnce) {
             EXPECT_EQ(BuildChosen().IsInteractable(), build != nullptr);
             if (!build) continue;
             const BuildingType type = Offers().Child(i)->Get<GlobalBuildListElement>()->Type();
+            EXPECT_FALSE(BuildingDesc::Description(type).empty()) << ToString(type);
             const ResourceList price = EconomyUtils::BuildCost(cell, type, 1, 1, realm->contexts).Copy();
             build->OnSubmit();
             build->OnSubmit();
@@ -242,6 +245,15 @@ TEST_F(LandPanels, AVillageGoesForThePriceOfItsFreeTiles) {
     EXPECT_EQ(free.construction().ResourcesNeeded.Sum(), price);
 }
 
+TEST_F(LandPanels, ANeutralVillageSaysWhatItsLandWaitsFor) {
+    ui->ShowReallyClaimLandView(
+        Find([](const GameEntity& cell) { return GameRules::IsNeutralVillageCenter(&cell) && !cell.isHidden(); }));
+    Wait();
+    const SceneObject& sheet = ui->ReallyClaimLandView->Object();
+    EXPECT_FALSE(Below(sheet, "ok")->Get<Button>()->IsInteractable());
+    EXPECT_THAT(Below(sheet, "messageText")->Get<Label>()->Text(), testing::HasSubstr("Unlocked by village quest"));
+}
+
 TEST_F(LandPanels, WhoHasPlentyMayClaimSeveralTiles) {
     realm->Play(3);
     Select(Find([](const GameEntity& cell) { return GridEntityExt::IsUnlockable(cell); }));
@@ -266,6 +278,21 @@ TEST_F(LandPanels, AClaimedShrineIsSeenBeforeItsPopup) {
         ok->OnSubmit();
     }
     EXPECT_EQ(ui->CurrentView(), nullptr);
+}
+
+TEST_F(LandPanels, WideWindowsShowTheCountersBesideEachSheet) {
+    Window::Main().Resize(1280, 720);
+    const SceneObject* counters = Template::Instantiate("MainScreen", &ui->Object())->Find("top/counters");
+    Select(Owned(BuildingType::Settlement));
+    for (const auto* view : {"EmptyLandView", "GlobalBuildListView", "DestroyBuildingView"}) {
+        ui->ShowByName(view);
+        Wait();
+        for (int i = 0; i < 30; ++i) RunFrame(1.0 / 60);
+        const PixelArea sheet(ui->CurrentView()->Transform());
+        for (int i = 0; i < counters->ChildCount(); ++i)
+            EXPECT_LT(PixelArea(*counters->Child(i)->Get<RectTransform>()).right, sheet.left) << view << i;
+        EXPECT_THAT(Misplaced(*counters), testing::ElementsAre()) << view;
+    }
 }
 
 TEST_F(LandPanels, FitIntoAnyWindow) {
