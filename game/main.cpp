@@ -10,6 +10,7 @@
 #include "game/rules/devtools/Kingdom.h"
 #include "game/saves/SaveGameTools.h"
 #include "game/screens/start/Consent.h"
+#include "game/services/DeveloperMode.h"
 #include "game/services/Services.h"
 #include "game/uplink/BackendChoice.h"
 #include "game/uplink/Secret.h"
@@ -22,9 +23,12 @@ using engine::Options;
 /// As chosen on the command line; the last choice holds until another one is made.
 std::optional<std::string> server;
 std::filesystem::path eventFile;
+bool isDeveloper = false;
 
 // For developers: a game that nobody has to play first.
 constexpr engine::Option kOptions[] = {
+    {"--developer", "", "have a menu and a console that bend the game; the save is marked for good",
+     [](Options&, std::string_view) { isDeveloper = true; }},
     {"--events", "FILE", "add a line of JSON for each event of the game",
      [](Options&, std::string_view value) { eventFile = std::filesystem::absolute(value); }},
     {"--kingdom", "N", "begin with a kingdom of N tiles, or behind the tutorial with 0; it is kept only with --data",
@@ -62,6 +66,7 @@ void Start(const Options& options) {
                           !options.startsAnew;
     PlugInBackend();
     if (server) game::BackendChoice::Choose(*server);
+    if (isDeveloper) game::DeveloperMode::TurnOn();
     game::Services::Start(eventFile);
     game::GameScenes::Register();
     game::Consent::SetAsked(isPlayed);
@@ -69,6 +74,7 @@ void Start(const Options& options) {
 }
 
 bool Show(std::string_view view) {
+    if (view == "DmView" && !game::DeveloperMode::IsOn()) return false;
     if (const auto kind = game::ParseEnum<game::BuildingType>(view)) return game::Kingdom::Select(*kind);
     game::UiController* ui = engine::Scenes::FindFirst<game::UiController>();
     return ui && ui->ShowByName(view);

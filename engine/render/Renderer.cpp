@@ -220,5 +220,6 @@ void Renderer::SetSamples(int samples) {
     wantedSamples = samples;
     Touch();
 }
+int Renderer::Samples() { return wantedSamples; }
 
 }  // namespace engine

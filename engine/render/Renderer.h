@@ -57,6 +57,7 @@ public:
 
     /// Samples a pixel that smooth the edges of the world: 0 or 4.
     static void SetSamples(int samples);
+    static int Samples();
     /// How finely the world is drawn, from 0.25 to 1, in parts of the window's pixels. The interface stays fine.
     static void SetScale(float scale);
     static float Scale();

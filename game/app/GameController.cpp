@@ -36,6 +36,8 @@
 #include "game/saves/BootFlags.h"
 #include "game/saves/GameSaveSystem.h"
 #include "game/saves/SaveGameTools.h"
+#include "game/services/DeveloperMode.h"
+#include "game/services/RemoteDebugConsole.h"
 #include "game/uplink/BackendChoice.h"
 #include "game/uplink/ServerSaves.h"
 #include "game/uplink/Uplink.h"
@@ -85,6 +87,7 @@ void GameController::OnCreated() {
              }));
     Logger::CrashlyticsLog("Systems Init");
     systems_->Initialize();
+    if (DeveloperMode::IsOn()) RemoteDebugConsole::Init(*systems_);
     if (engine::Preferences::Main().GetInt("DM") == 1) contexts_->appState->isDungeonMaster(true);
 
     Object().Add<ServerSaves>();
@@ -291,6 +294,7 @@ void GameController::OnDestroyed() {
         engine::Guarded("the last save", [this] { SaveImmediate(); });
         engine::Guarded("the end of the game", [this] { systems_->TearDown(); });
     }
+    RemoteDebugConsole::Forget();
     systems_.reset();
     if (contexts_) Contexts::SetSharedInstance(nullptr);
 }

@@ -1,5 +1,4 @@
 #include "engine/scene/Scenes.h"
-#include "engine/time/Clock.h"
 #include "game/content/BalanceTools.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/Contexts.h"
@@ -15,7 +14,6 @@
 #include "game/rules/boosts/BoostIds.h"
 #include "game/rules/frame/FreezableFeature.h"
 #include "game/rules/frame/System.h"
-#include "game/rules/frame/TimeTools.h"
 #include "game/rules/governors/GovernorTime.h"
 #include "game/rules/land/WorldBuilder.h"
 #include "game/rules/prestige/ContentVersionManager.h"
@@ -124,7 +122,7 @@ private:
             MoveGovernors(before, GetPlace());
             SettleTheWorld();
             TechStateTools::ProcessAllUnlocks(contexts_);
-            Record();
+            TransactionTools::RecordResetStats(contexts_);
             NeutralVillageQuestTools::RestoreAllQuestProgressFromQuestState(contexts_);
         }
         GameReset::Finished.Raise(contexts_);
@@ -182,12 +180,6 @@ private:
         }
     }
     static std::string ToText(HexCoord place) { return Format("({0}, {1})", place.x, place.y); }
-
-    void Record() {
-        const engine::DateTimeOffset now = ContextsExt::GetCheckedTime(contexts_).value_or(engine::Clock::Main().Now());
-        contexts_.gameMetaState->ReplaceTimeOfLastReset(now, std::nullopt);
-        TransactionTools::RecordReset(contexts_);
-    }
 
     Contexts& contexts_;
     FreezableFeature& simulation_;

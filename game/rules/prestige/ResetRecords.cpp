@@ -1,5 +1,6 @@
 #include "game/rules/prestige/ResetRecords.h"
 
+#include "engine/time/Clock.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameMetaStateContext.h"
@@ -34,6 +35,12 @@ GameMetaStateEntity* TransactionTools::GetLastResetForMap(GameMetaStateContext& 
 int TransactionTools::GetLastResetNum(GameMetaStateContext& meta) {
     if (const GameMetaStateEntity* last = GetLastReset(meta)) return last->txReset().N;
     return meta.hasResets() ? meta.resets().Value : 0;
+}
+
+void TransactionTools::RecordResetStats(Contexts& contexts) {
+    const engine::DateTimeOffset now = ContextsExt::GetCheckedTime(contexts).value_or(engine::Clock::Main().Now());
+    contexts.gameMetaState->ReplaceTimeOfLastReset(now, std::nullopt);
+    RecordReset(contexts);
 }
 
 void TransactionTools::RecordReset(Contexts& contexts) {

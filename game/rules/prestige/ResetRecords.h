@@ -10,6 +10,8 @@ class GameMetaStateEntity;
 /// Each reset leaves an entry in the log of transactions: its number, when it was, and the map that came next.
 namespace TransactionTools {
 
+/// A run begins now: for the clock and in the log.
+void RecordResetStats(Contexts& contexts);
 /// A reset now, onto the map that was chosen.
 void RecordReset(Contexts& contexts);
 void RecordReset(GameMetaStateContext& meta, int64_t unixSeconds, int nextMapId);

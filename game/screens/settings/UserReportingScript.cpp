@@ -67,7 +67,7 @@ void AddFields(UserReport& report, Contexts& contexts) {
         };
         const GameEntity* const selected = GridEntityExt::GetSelectedCellEntity(contexts);
         if (!selected) return;
-        const HexCoord place = selected->gridPosition().Data;
+        const HexCoord place = GridEntityExt::GetCellPosition(*selected);
         report.fields.emplace_back("Selection", Format("{0}, {1}", place.x, place.y));
     });
 }

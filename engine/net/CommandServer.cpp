@@ -1,0 +1,59 @@
+#include "engine/net/CommandServer.h"
+
+#include <httplib.h>
+
+#include "engine/base/Workers.h"
+
+namespace engine {
+namespace {
+
+constexpr size_t kLargestCommand = 1 << 26;
+
+/// The status with which a call is refused, or 0. A page of another origin has its own in "Origin", and one that lets a
+/// name of its own lead here has that in "Host".
+int RefusalOf(const httplib::Request& request, int port, const std::string& token) {
+    const std::string host = request.get_header_value("Host"), origin = request.get_header_value("Origin");
+    const auto isOurs = [port](std::string_view place) {
+        const std::string end = ":" + std::to_string(port);
+        return place == "127.0.0.1" + end || place == "localhost" + end;
+    };
+    if (!isOurs(host) || (!origin.empty() && origin != "http://" + host)) return 403;
+    // The library would unpack or read them without end.
+    if (request.has_header("Content-Encoding") || request.has_header("Transfer-Encoding")) return 415;
+    const std::string shown =
+        request.method == "GET" ? request.get_param_value("token") : request.get_header_value("X-Token");
+    return shown == token ? 0 : 401;
+}
+
+}  // namespace
+
+CommandServer CommandServer::Open(std::string token, std::string page, Command command) {
+    const auto server = std::make_shared<httplib::Server>();
+    const int port = server->bind_to_any_port("127.0.0.1");
+    if (port <= 0) throw std::runtime_error("No port is free for the console");
+    server->set_payload_max_length(kLargestCommand);
+    server->set_keep_alive_timeout(1);
+    server->set_tcp_nodelay(true);
+    server->set_pre_routing_handler([port, token](const httplib::Request& request, httplib::Response& response) {
+        const int refusal = RefusalOf(request, port, token);
+        if (refusal == 0) return httplib::Server::HandlerResponse::Unhandled;
+        response.status = refusal;
+        response.set_header("Connection", "close");
+        return httplib::Server::HandlerResponse::Handled;
+    });
+    server->Get("/", [page = std::move(page)](const httplib::Request&, httplib::Response& response) {
+        response.set_header("Referrer-Policy", "no-referrer");
+        response.set_content(page, "text/html; charset=utf-8");
+    });
+    server->Post("/command",
+                 [command = std::move(command)](const httplib::Request& request, httplib::Response& response) {
+                     response.set_content(command(request.body), "text/plain; charset=utf-8");
+                 });
+    Workers::Start("console", [server](const std::stop_token& stop) {
+        const std::stop_callback end(stop, [&server] { server->stop(); });
+        if (!stop.stop_requested()) server->listen_after_bind();
+    });
+    return {port, "http://127.0.0.1:" + std::to_string(port) + "/?token=" + token};
+}
+
+}  // namespace engine

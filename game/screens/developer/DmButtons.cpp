@@ -1,0 +1,53 @@
+// Buttons for developers that may stand anywhere.
+#include "engine/ui/Label.h"
+#include "engine/ui/Registered.h"
+#include "engine/ui/Selectable.h"
+#include "engine/ui/View.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/GridEntityExt.h"
+#include "game/lib/Text.h"
+#include "game/rules/devtools/DeveloperTools.h"
+#include "game/services/DeveloperMode.h"
+
+namespace game {
+
+/// The game catches up with so many minutes.
+class DmTimeWarpButton final : public engine::View {
+public:
+    int Minutes = 0;
+
+    void OnCreated() override {
+        constexpr double kMinute = 60;
+        Listen(btn->Clicked(), [this] { DeveloperTools::SkipTime(Contexts::sharedInstance(), Minutes * kMinute); });
+    }
+
+private:
+    engine::Ref<engine::Button> btn{this};
+};
+const engine::Registered<DmTimeWarpButton> kDmTimeWarpButton{"DmTimeWarpButton",
+                                                             {{"minutes", &DmTimeWarpButton::Minutes}}};
+
+/// Among the settings; nobody else finds it.
+class DmButton final : public engine::View {
+public:
+    void OnCreated() override { Object().SetActive(DeveloperMode::IsOn()); }
+};
+const engine::Registered<DmButton> kDmButton{"DmButton"};
+
+/// Where the selected cell is.
+class SelectedCellCoordinateView final : public engine::View {
+public:
+    void OnEnabled() override {
+        const GameEntity* const cell = GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance());
+        if (!cell) return CoordText->SetText("No cell is selected");
+        const HexCoord place = GridEntityExt::GetCellPosition(*cell);
+        CoordText->SetText(Format("Cell {0}, {1}", place.x, place.y));
+    }
+
+private:
+    engine::Ref<engine::Label> CoordText{this, "coordText"};
+};
+const engine::Registered<SelectedCellCoordinateView> kSelectedCellCoordinateView{"SelectedCellCoordinateView"};
+
+}  // namespace game
