@@ -11,7 +11,6 @@
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/lib/Analytics.h"
-#include "game/lib/Logger.h"
 #include "game/lib/Text.h"
 #include "game/rules/boosts/BoostActivation.h"
 #include "game/rules/frame/System.h"
@@ -34,15 +33,22 @@ std::string_view NameOf(LocalNotifications::Permission permission) {
     return kNames[static_cast<size_t>(permission)];
 }
 
-void Remind(int id, std::string_view term, double seconds) {
-    LocalNotifications::ScheduleNotification(id, T("Notification/Headline"), T(term), static_cast<int>(seconds));
-}
+constexpr double kMinute = 60, kDay = 24 * 3600;
 
 /// Six in the evening, in so many days.
 double SecondsUntilEvening(int days) {
     const auto now = engine::Clock::Main().Now().Local();
     return (days * 24 + 18 - now.hour) * 3600.0 - now.minute * 60 - now.second;
 }
+
+/// Only those who have just begun are told of their next land.
+bool HasJustBegun(GameMetaStateContext& meta) {
+    constexpr int kMostTiles = 14;
+    return PrestigeExtension::GetCurrentPrestige(meta) == 0 &&
+           !(meta.hasMaxLand() && meta.maxLand().Value > kMostTiles);
+}
+
+void CancelAllNotifications() { engine::Reminders::Main().CancelAll(); }
 
 }  // namespace
 
@@ -60,56 +66,41 @@ public:
     void TearDown() override { ScheduleNotifications(); }
 
 private:
-    static void CancelAllNotifications() { engine::Reminders::Main().CancelAll(); }
-
     void ScheduleNotifications() {
         if (!LocalNotifications::AreNotificationsAllowedInSystem()) return;
-        RemindOfLand();
-        Remind(DAY1_INVEST_ID, "Notification/InvestInFoodProduction", SecondsUntilEvening(1));
-        Remind(DAY7_COMEBACK_ID, "Notification/SpendResources", SecondsUntilEvening(7));
-        RemindOfBoost();
-        RemindOfResearch();
+        for (LocalNotifications::Reminder& reminder : LocalNotifications::RemindersOf(contexts_))
+            LocalNotifications::ScheduleNotification(std::move(reminder));
     }
 
-    /// Only those who have just begun.
-    void RemindOfLand() {
-        constexpr int kMostTiles = 14;
-        constexpr double kDay = 24 * 3600, kSoonest = 300, kSpare = 10;
-        GameMetaStateContext& meta = *contexts_.gameMetaState;
-        if (PrestigeExtension::GetCurrentPrestige(*contexts_.gameMetaState) != 0 ||
-            (meta.hasMaxLand() && meta.maxLand().Value > kMostTiles)) {
-            Logger::Debug("Skipping instant notification");
-            return;
-        }
-        ViewModelContext& viewModel = *contexts_.viewModel;
-        const double eta = viewModel.hasNextSettlementCost() ? viewModel.nextSettlementCost().Eta : 0;
-        if (std::isnan(eta)) {
-            Remind(DAY0_BUILD_FOODSTORE_ID, "Notification/BuildAFoodStore", kSoonest);
-        } else if (eta < kDay) {
-            Remind(DAY0_CLAIM_ID, "Notification/ClaimMoreLand", std::trunc(std::max(kSoonest, eta)) + kSpare);
-        }
-    }
-
-    void RemindOfBoost() {
-        AppStateContext& appState = *contexts_.appState;
-        if (!appState.hasSystemSettings() || !appState.systemSettings().AdBoostNotifications) return;
-        const float left = AdBoostHelper::GetNextAdBoostFinishedTimeSeconds(contexts_);
-        if (left > kMinute) Remind(ADBOOST_STOPPED_ID, "Notification/BoostEnded", left);
-    }
-
-    void RemindOfResearch() {
-        constexpr double kYear = 365 * 24 * 3600.0;
-        const double left = ResearchProgress::GetActiveResearchTimeLeftSeconds(contexts_);
-        if (left > kMinute && left < kYear)
-            LocalNotifications::ScheduleNotification(RESEARCH_FINISHED_ID, T("Notification/Headline"),
-                                                     T("Notification/ResearchFinished"), static_cast<int>(left));
-    }
-
-    static constexpr float kMinute = 60;  // who is away for less needs no reminder
     Contexts& contexts_;
     engine::Subscription leaves_, returns_;
 };
 SYSTEM(LocalNotificationsSystem)
+
+std::vector<LocalNotifications::Reminder> LocalNotifications::RemindersOf(Contexts& contexts) {
+    constexpr double kSoonest = 300, kSpare = 10, kYear = 365 * kDay;
+    std::vector<Reminder> reminders;
+    const auto add = [&reminders](int id, std::string text, double seconds) {
+        reminders.push_back({id, T("Notification/Headline"), std::move(text), static_cast<int>(seconds)});
+    };
+    if (HasJustBegun(*contexts.gameMetaState)) {
+        ViewModelContext& viewModel = *contexts.viewModel;
+        const double eta = viewModel.hasNextSettlementCost() ? viewModel.nextSettlementCost().Eta : 0;
+        if (std::isnan(eta)) add(DAY0_BUILD_FOODSTORE_ID, T("Notification/BuildAFoodStore"), kSoonest);
+        if (eta < kDay)
+            add(DAY0_CLAIM_ID, T("Notification/ClaimMoreLand"), std::trunc(std::max(kSoonest, eta)) + kSpare);
+    }
+    add(DAY1_INVEST_ID, T("Notification/InvestInFoodProduction"), SecondsUntilEvening(1));
+    add(DAY7_COMEBACK_ID, T("Notification/SpendResources"), SecondsUntilEvening(7));
+
+    AppStateContext& appState = *contexts.appState;
+    const float boost = AdBoostHelper::GetNextAdBoostFinishedTimeSeconds(contexts);
+    if (appState.hasSystemSettings() && appState.systemSettings().AdBoostNotifications && boost > kMinute)
+        add(ADBOOST_STOPPED_ID, T("Notification/BoostEnded"), boost);
+    const double research = ResearchProgress::GetActiveResearchTimeLeftSeconds(contexts);
+    if (research > kMinute && research < kYear) add(RESEARCH_FINISHED_ID, "Your research has finished!", research);
+    return reminders;
+}
 
 LocalNotifications::Permission LocalNotifications::GetPermission() {
     const int kept = engine::Preferences::Main().GetInt(kPermission);
@@ -131,13 +122,14 @@ void LocalNotifications::AskForNotificationPermission() {
     SetAllowed(true);
 }
 
-void LocalNotifications::ScheduleNotification(int id, std::string title, std::string text, int secondsUntil) {
+void LocalNotifications::ScheduleNotification(Reminder reminder) {
     if (!AreNotificationsAllowedInSystem()) return;
-    engine::Reminders::Main().Schedule(id, {std::move(title), std::move(text)}, std::chrono::seconds(secondsUntil));
+    engine::Reminders::Main().Schedule(reminder.id, {std::move(reminder.title), std::move(reminder.text)},
+                                       std::chrono::seconds(reminder.secondsUntil));
 }
 
 void LocalNotifications::TestNotification() {
-    ScheduleNotification(TEST_ID, "TEST", "Your Majesty! This is a test!", 15);
+    ScheduleNotification({TEST_ID, "TEST", "Your Majesty! This is a test!", 15});
 }
 
 }  // namespace game

@@ -1,8 +1,10 @@
 #pragma once
 #include <string>
-#include <string_view>
+#include <vector>
 
 namespace game {
+
+class Contexts;
 
 /// Reminds the player of his game while it waits in the background.
 namespace LocalNotifications {
@@ -24,8 +26,16 @@ bool CanWeAskForPermissions();
 /// A desktop asks nobody: the answer is yes.
 void AskForNotificationPermission();
 
+struct Reminder {
+    int id;  // each kind has its own
+    std::string title, text;
+    int secondsUntil;
+};
+/// Of what the player should hear if he left the game now.
+std::vector<Reminder> RemindersOf(Contexts& contexts);
+
 /// Does nothing without permission.
-void ScheduleNotification(int id, std::string title, std::string text, int secondsUntil);
+void ScheduleNotification(Reminder reminder);
 /// Comes in a quarter of a minute.
 void TestNotification();
 

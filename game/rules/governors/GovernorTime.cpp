@@ -9,6 +9,7 @@
 #include "game/lib/Analytics.h"
 #include "game/lib/Logger.h"
 #include "game/lib/Text.h"
+#include "game/rules/analytics/AnalyticsParameters.h"
 #include "game/rules/frame/IdleTimeCalculator.h"
 #include "game/rules/frame/TimeTools.h"
 #include "game/rules/governors/GovernorTransactions.h"
@@ -69,6 +70,7 @@ void GovernorTime::IncreaseGovernorGameTimeAnchorIfQuestStateAvailable(GameMetaS
                                      {"NewAnchor", wanted},
                                      {"MaxTime", maxGovernorTime},
                                      {"Delta", seconds},
+                                     {"SaveId", AnalyticsParameters::SaveId()},
                                      {"Source", source}};
     if (maxGovernorTime < wanted) {
         const int64_t over = wanted - maxGovernorTime;

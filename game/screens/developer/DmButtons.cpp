@@ -1,4 +1,4 @@
-// Buttons for developers that may stand anywhere.
+// Buttons and texts for developers that may stand anywhere.
 #include "engine/ui/Label.h"
 #include "engine/ui/Registered.h"
 #include "engine/ui/Selectable.h"
@@ -34,6 +34,16 @@ public:
     void OnCreated() override { Object().SetActive(DeveloperMode::IsOn()); }
 };
 const engine::Registered<DmButton> kDmButton{"DmButton"};
+
+/// What the map editor writes over a cell.
+class MapEditCellInfoView final : public engine::View {
+public:
+    float fontSize = 0;
+    engine::Ref<engine::Label> text{this, "text"};
+    engine::Ref<engine::SceneObject> panel{this, "panel"};
+};
+const engine::Registered<MapEditCellInfoView> kMapEditCellInfoView{"MapEditCellInfoView",
+                                                                   {{"fontSize", &MapEditCellInfoView::fontSize}}};
 
 /// Where the selected cell is.
 class SelectedCellCoordinateView final : public engine::View {

@@ -1,4 +1,5 @@
 #include <charconv>
+#include <cmath>
 
 #include "engine/scene/Scenes.h"
 #include "engine/ui/Rows.h"
@@ -37,6 +38,11 @@ void UseBalance23(Contexts& contexts) {
     contexts.gameMetaState->ReplaceContentVersion(BalanceTools::Data().DataVersion);
 }
 
+void TestNotification(Contexts&) {
+    if (!LocalNotifications::AreNotificationsAllowedInSystem()) Notices::Tell("Reminders are switched off", "warning");
+    LocalNotifications::TestNotification();
+}
+
 template <const char* const& name>
 void LoadSave(Contexts& contexts) {
     if (!OverrideSave::LoadFromResources(contexts, name))
@@ -65,7 +71,7 @@ constexpr Entry kEntries[] = {
     {"Load Huge", LoadSave<kHuge>},
     {"Load PreMap 6", LoadSave<kBeforeMap6>},
     {"Load Map 6", LoadSave<kMap6>},
-    {"Test Notification", [](Contexts&) { LocalNotifications::TestNotification(); }},
+    {"Test Notification", TestNotification},
     {"Reset Shrines", DeveloperTools::ResetShrines},
     {"Reset NVCs", DeveloperTools::ResetVillages},
     {"Get Next Reset Prestige", DeveloperTools::GrantPrestigeOfNextReset},
@@ -81,6 +87,15 @@ void DeleteSave(Contexts& contexts) {
     AwsUplink::Instance()->ClearCredentialsAndWipeCache();
     AwsUplink::Instance()->ClearSaveId();
     engine::Scenes::Load(0);
+}
+
+/// "1,000" or "1e30"; what is no number is 0.
+double ToNumber(std::string text) {
+    std::erase(text, ',');
+    double number = 0;
+    const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), number);
+    const bool isWhole = error == std::errc() && end == text.data() + text.size();
+    return isWhole && std::isfinite(number) ? number : 0;
 }
 
 void ShowNextDailyReward(Contexts& contexts) {
@@ -123,11 +138,8 @@ private:
 
     /// Silently: what follows prestige learns of it with its next change.
     void SetPrestige() {
-        const std::string text = input->Text();
-        double prestige = 0;
-        std::from_chars(text.data(), text.data() + text.size(), prestige);
         GameMetaStateContext& meta = *Contexts::sharedInstance().gameMetaState;
-        if (meta.hasPrestige()) meta.prestige().Value = prestige;
+        if (meta.hasPrestige()) meta.prestige().Value = ToNumber(input->Text());
     }
 
     Ref<Button> deleteSaveButton{this, "deleteSaveButton"}, loadSaveButton{this, "loadSaveButton"};

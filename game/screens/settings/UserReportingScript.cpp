@@ -2,6 +2,7 @@
 
 #include "engine/base/Workers.h"
 #include "engine/device/OpenLink.h"
+#include "engine/input/Input.h"
 #include "engine/paint/Atlas.h"
 #include "engine/render/Renderer.h"
 #include "engine/storage/Files.h"
@@ -158,6 +159,10 @@ void UserReportingScript::ClearForm() {
 }
 
 void UserReportingScript::OnFrame() {
+    constexpr engine::Key kLeftShift{0x400000e1}, kLeftAlt{0x400000e2};
+    using engine::Input;
+    if (IsHotkeyEnabled && Input::WasPressed(engine::Key{'b'}) && Input::IsHeld(kLeftShift) && Input::IsHeld(kLeftAlt))
+        CreateUserReport();
     if (sending_.valid() && sending_.wait_for(std::chrono::seconds(0)) == std::future_status::ready) FinishSubmission();
 }
 
@@ -183,8 +188,9 @@ void UserReportingScript::ShowState() {
     submitting_->SetActive(GetState() == State::SubmittingForm && !IsInSilentMode);
 }
 
-const engine::Registered<UserReportingScript> kUserReportingScript{"UserReportingScript",
-                                                                   {{"silent", &UserReportingScript::IsInSilentMode}}};
+const engine::Registered<UserReportingScript> kUserReportingScript{
+    "UserReportingScript",
+    {{"silent", &UserReportingScript::IsInSilentMode}, {"hotkey", &UserReportingScript::IsHotkeyEnabled}}};
 
 /// In the settings, which make room for what the player wants to show.
 class UserReportButton final : public engine::View {

@@ -18,6 +18,8 @@ public:
     enum class State { Idle, CreatingUserReport, ShowingForm, SubmittingForm };
     /// Sends each report as soon as there is one, without a form.
     bool IsInSilentMode = false;
+    /// Shift, Alt and B, all on the left, begin a report at once.
+    bool IsHotkeyEnabled = false;
 
     State GetState() const;
     /// A countdown that runs begins anew.

@@ -1,8 +1,7 @@
 #include "game/entities/QuestContext.h"
 #include "game/rules/boosts/BoostActivation.h"
-#include "game/rules/boosts/BoostIds.h"
 #include "game/rules/frame/SettingUp.h"
-#include "game/rules/timeaway/FastForwardResultEventExt.h"
+#include "game/rules/governors/GovernorTime.h"
 #include "tests/game/HeardEvents.h"
 #include "tests/game/Realm.h"
 
@@ -142,6 +141,27 @@ const Row kCatalogue[] = {
          c.appState->isAppSuspended(false);
      },
      {"screen_view screen_name=Map_0"}},
+    {"a boost begins that a film would pay for",
+     [](Contexts& c) {
+         for (GameEntity* boost : c.game->GetGroup(GameMatcher::BoostId)->GetEntities())
+             if (boost->boostId().Data == "AdCartSpeedBoost1") BoostActivation::Request(c, *boost);
+     },
+     {"Ad_AdCartSpeedBoost1_Applied minAdded=240"}},
+    {"what was made while the player was away is doubled",
+     [](Contexts& c) {
+         GameEventsEntity* const result = c.gameEvents->CreateEntity();
+         result->AddFastforwardResultEvent({}, {}, 10, true, false);
+         result->isApplyFastforwardResultEvent(true);
+     },
+     {"Ad_OfflineDoublerApplied"}},
+    {"governors' time goes on",
+     [](Contexts& c) {
+         GameMetaStateContext& meta = *c.gameMetaState;
+         if (!meta.hasGovernorQuestState()) meta.SetGovernorQuestState({}, 0);
+         const int64_t now = GovernorTime::GetGovernorGameTimeAnchor(meta);
+         GovernorTime::IncreaseGovernorGameTimeAnchorIfQuestStateAvailable(meta, 90, now + 60, "Test");
+     },
+     {"Gov_Anchor_Limit OldAnchor=", "Gov_Anchor_Update OldAnchor="}},
     {"a developer plays", [](Contexts& c) { c.appState->isDungeonMaster(true); }, {"user DungeonMaster=true"}},
 };
 
@@ -152,6 +172,7 @@ TEST(EventCatalogue, TellsOfEachRow) {
     for (const Row& row : kCatalogue) {
         heard.lines.clear();
         row.happens(realm.contexts);
+        realm.PlayFrames(1);  // some of it is carried out by systems
         for (const char* line : row.told) EXPECT_THAT(heard.lines, Contains(StartsWith(line))) << "when " << row.when;
     }
 }
