@@ -1,13 +1,13 @@
 #include "engine/Frame.h"
+#include "engine/base/Guard.h"
 #include "engine/base/Workers.h"
-#include "engine/device/Window.h"
 #include "engine/scene/Scenes.h"
 #include "engine/storage/Files.h"
 #include "engine/storage/Preferences.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/Selectable.h"
+#include "engine/ui/Template.h"
 #include "game/app/GameController.h"
-#include "game/app/GameScenes.h"
 #include "game/entities/ContextsExt.h"
 #include "game/widgets/UiController.h"
 #include "tests/game/Realm.h"
@@ -18,12 +18,11 @@ namespace {
 class DeveloperMenu : public testing::Test {
 protected:
     DeveloperMenu() {
-        engine::Window::Main().Open({.title = "Test", .width = 720, .height = 1280, .headless = true});
         engine::Clock::Main().DriveByHand(engine::DateTimeOffset::FromUnixSeconds(1'800'000'000));
         engine::Preferences::Main().Open(engine::Files::DataFolder() / "developer-menu");
-        GameScenes::Register();
-        engine::Scenes::Load("Loader");
-        WaitForGame();
+        engine::SceneObject::Create("Game")->Add<GameController>();
+        engine::Template::Instantiate("Interface");
+        Wait(5);
     }
     ~DeveloperMenu() override {
         engine::Scenes::UnloadAll();
@@ -33,9 +32,6 @@ protected:
     }
     static void Wait(int frames) {
         for (int i = 0; i < frames; ++i) engine::RunFrame(1.0 / 60);
-    }
-    static void WaitForGame() {
-        while (!GameController::Instance() || !GameController::Instance()->IsRunning()) Wait(1);
     }
     static std::vector<engine::Button*> Buttons() {
         UiController::Instance()->ShowDmView();
@@ -52,8 +48,8 @@ protected:
         const auto buttons = Buttons();
         const auto found = std::ranges::find(buttons, text, [](const engine::Button* one) { return TextOf(*one); });
         ASSERT_NE(found, buttons.end()) << text;
-        (*found)->OnSubmit();
-        Wait(30);
+        engine::Guarded("a button", [&] { (*found)->OnSubmit(); });
+        Wait(5);
     }
 };
 
@@ -63,7 +59,9 @@ TEST_F(DeveloperMenu, HasNoButtonThatBreaksTheGame) {
     for (const engine::Button* button : Buttons()) texts.push_back(TextOf(*button));
     EXPECT_GE(texts.size(), 27u);
     for (const std::string& text : texts) {
-        if (text == "Crash" || text == "ResetLoop" || text == "Delete Save" || text.empty()) continue;
+        // Those that end the game, and saves, which have a test of their own.
+        if (text == "Crash" || text == "ResetLoop" || text == "Delete Save" || text.starts_with("Load")) continue;
+        if (text.empty()) continue;
         SCOPED_TRACE(text);
         Press(text);
         EXPECT_TRUE(GameController::Instance()->IsRunning());
