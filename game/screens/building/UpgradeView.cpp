@@ -54,6 +54,8 @@ private:
                  {&production_, &transport_, &levelUnlock_, &university_, &villageCenter_, &tradingpost_})
                 (*part)->SetActive(part == wanted);
             view_->Offer(UpgradeView::Tab::Transport, wanted == &production_);
+            view_->Offer(UpgradeView::Tab::Governor,
+                         cell->isPlayerOwned() && (wanted == &levelUnlock_ || wanted == &villageCenter_));
             view_->Offer(UpgradeView::Tab::Trade, wanted == &villageCenter_);
         }
         readonlyOverlay_->SetActive(GameRules::HasNeutralVillageBuilding(cell) &&

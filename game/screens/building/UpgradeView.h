@@ -11,7 +11,7 @@ namespace game {
 class UpgradeView final : public UiViewBehaviour {
 public:
     /// In the order of the pages.
-    enum class Tab { Upgrade, Transport, Details, Boosts, Trade };
+    enum class Tab { Upgrade, Transport, Details, Boosts, Governor, Trade };
 
     /// Shows or hides a tab with its page. A row of one tab is no choice, and is not shown.
     void Offer(Tab tab, bool isOffered);

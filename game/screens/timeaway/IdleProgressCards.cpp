@@ -67,7 +67,8 @@ void IdleProgressResultCardContentView::SetGain(CardType type, const ResourceLis
     x2Indicator_->SetActive(is2X);
 
     const bool isStorage = type == CardType::Storage, isOne = isStorage || type == CardType::University;
-    governor_->Object().SetActive(!isOne);
+    governor_->Object().SetActive(type == CardType::Academy);
+    village_->Object().SetActive(type == CardType::Village);
     icon_->Object().SetActive(isOne);
     subGainText_->Object().SetActive(isStorage);
     newLandAmountText_->Object().SetActive(isStorage);
@@ -192,7 +193,7 @@ IdleProgressResultCardContentView::Progress IdleProgressResultCardContentView::R
 IdleProgressResultCardContentView::Progress IdleProgressResultCardContentView::RefreshAcademy() {
     Contexts& contexts = Contexts::sharedInstance();
     const GameEntity* const academy = GridEntityExt::GetGridEntitySafe(*contexts.game, cellPosition_);
-    const GameMetaStateEntity* const governor =
+    GameMetaStateEntity* const governor =
         academy ? GovernorTools::GetGovernorInTraining(contexts, *academy) : nullptr;
     if (!governor || !governor->hasLevel() || !governor->hasTxProductId()) return {};
 
@@ -201,7 +202,7 @@ IdleProgressResultCardContentView::Progress IdleProgressResultCardContentView::R
     const ResourceList& paid = governor->resourceTable().Amount;
     const Levels levels = PayLevels(Sum(paid, currentDisplayedGain_), level, BalanceTools::GovernorMaxLevel(),
                                     [kind](int next) { return BalanceTools::GovernorLevelupCost(kind, next); });
-    governor_->SetSprite(Format("Face{0}", static_cast<int>(kind) + 1));
+    governor_->SetData(GovernorItemView::ViewMode::WelcomeBackAcademyProgress, governor);
     ShowLevels("", level, levels.steps);
     if (levels.cost.IsEmpty()) return {1, 1};
 
@@ -216,7 +217,7 @@ IdleProgressResultCardContentView::Progress IdleProgressResultCardContentView::R
 
 IdleProgressResultCardContentView::Progress IdleProgressResultCardContentView::RefreshVillage() {
     Contexts& contexts = Contexts::sharedInstance();
-    governor_->SetSprite(Res::BuildingTypeToSprite(BuildingType::VillageCenter));
+    village_->SetSprite(Res::BuildingTypeToSprite(BuildingType::VillageCenter));
     const GameEntity* const center = GridEntityExt::GetGridEntitySafe(*contexts.game, cellPosition_);
     if (!center || !center->hasResourceTable()) return {};
     const ResourceList demand = NeutralVillageQuestTools::GetQuestDemand(contexts, *center);

@@ -2,6 +2,7 @@
 #include "engine/ui/Label.h"
 #include "engine/ui/Picture.h"
 #include "engine/ui/Rows.h"
+#include "game/screens/governors/GovernorItemView.h"
 #include "game/screens/timeaway/IdleProgress.h"
 #include "game/widgets/ProgressBarWithPreview.h"
 
@@ -38,7 +39,8 @@ private:
     void ShowLevels(const std::string& name, int level, int steps);
 
     using Text = engine::Ref<engine::Label>;
-    engine::Ref<engine::Picture> governor_{this, "governor"}, icon_{this, "icon"};
+    engine::Ref<engine::Picture> village_{this, "village"}, icon_{this, "icon"};
+    engine::Ref<GovernorItemView> governor_{this, "governor"};
     Text subIconText_{this, "subIconText"}, gainText_{this, "gainText"}, subGainText_{this, "subGainText"};
     Text progressbarText_{this, "progressbarText"}, newLandAmountText_{this, "newLandAmountText"};
     engine::Ref<ProgressBarWithPreview> progress_{this, "progress"};
