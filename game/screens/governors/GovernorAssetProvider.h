@@ -4,6 +4,7 @@
 #include <vector>
 
 #include "engine/base/Math.h"
+#include "game/lib/Enums.h"
 #include "game/lib/OrderedMap.h"
 #include "game/lib/SceneSingleton.h"
 
