@@ -85,8 +85,8 @@ void GovernorItemAreaView::OnEnabled() {
         dirty_ |= item.hasGovernorTraits();
     });
     listening_[1] = items->Listen(GroupEvent::Removed, [this](GameMetaStateEntity& item, int, void*) {
-        if (!item.isEnabled() || !item.isItemConsumed()) {
-            dirty_ |= !item.isEnabled();
+        if (!item.isItemConsumed()) {
+            dirty_ = true;
         } else if (GovernorInventorySlotView* slot = SlotOf(&item)) {
             slot->SetData(mode_, &item);
             RefreshMergeUpgradePreview();
