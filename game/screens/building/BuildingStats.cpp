@@ -16,6 +16,7 @@
 #include "game/rules/boosts/BoostFactors.h"
 #include "game/rules/economy/BoostedProduction.h"
 #include "game/rules/prestige/PrestigeExtension.h"
+#include "game/rules/governors/GovernorBoosts.h"
 #include "game/rules/research/TechStateTools.h"
 #include "game/rules/transport/TransportCapacity.h"
 #include "game/widgets/Res.h"
@@ -102,20 +103,29 @@ private:
         AddFactor("Shop/Stats/PermaUpgrades", Kind::PermanentUpgrades);
     }
 
-    /// Those of the castle and those of a village add up, so both together stand below their sum.
+    /// Those of the castle and those of a village add up, so both together stand below their sum. The castle's do not
+    /// work beside a free village, and farther away only with a quarter of their power.
     void AddGovernors() {
         const double castle = FactorOf(Kind::CastleGovernor), village = FactorOf(Kind::VillageGovernor);
+        const auto reach = GovernorTools::GetCastleGovEffect(contexts_, GridEntityExt::GetCellPosition(building_));
+        const bool isBlocked = reach == CastleGovernorEffectTier::Blocked,
+                   isPartial = reach == CastleGovernorEffectTier::Partial;
         const std::string governors = T("Governor/Governors"),
                           castleName = BuildingTypeTools::GetName(BuildingType::Castle),
-                          villageName = BuildingTypeTools::GetName(BuildingType::VillageCenter);
-        if (castle > 1 && village > 1) {
-            rows_.push_back({"<u>" + governors, "x" + ToIdleNum(castle + village)});
-            rows_.push_back({"  <size=-1>" + castleName, "<size=-1>" + ToIdleNum(castle) + std::string(kBeforeSlash)});
-            rows_.push_back(
-                {"  <size=-1>" + villageName, "<size=-1>+" + ToIdleNum(village) + std::string(kBeforeSlash)});
+                          villageName = BuildingTypeTools::GetName(BuildingType::VillageCenter),
+                          blocked = "<style=missingresource>" + T("Governor/State/Blocked") + "</style>",
+                          end(kBeforeSlash);
+        if (village > 1 && (castle > 1 || isBlocked)) {
+            rows_.push_back({"<u>" + governors, "x" + ToIdleNum(castle > 1 ? castle + village : village)});
+            rows_.push_back({"  <size=-1>" + castleName + (castle > 1 && isPartial ? " (25%)" : ""),
+                             "<size=-1>" + (castle > 1 ? ToIdleNum(castle) : blocked) + end});
+            rows_.push_back({"  <size=-1>" + villageName, "<size=-1>+" + ToIdleNum(village) + end});
             return;
         }
-        if (castle > 1) rows_.push_back({governors + " (" + castleName + ")", "x" + ToIdleNum(castle)});
+        if (isBlocked) return rows_.push_back({castleName, blocked});
+        if (castle > 1) {
+            rows_.push_back({governors + " (" + castleName + (isPartial ? " 25%" : "") + ")", "x" + ToIdleNum(castle)});
+        }
         if (village > 1) rows_.push_back({governors + " (" + villageName + ")", "x" + ToIdleNum(village)});
     }
 

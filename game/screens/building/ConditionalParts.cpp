@@ -3,8 +3,10 @@
 #include "engine/ui/Registered.h"
 #include "engine/ui/Toggle.h"
 #include "game/content/Production.h"
+#include "game/entities/Contexts.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/lib/Text.h"
+#include "game/rules/governors/GovernorBoosts.h"
 #include "game/widgets/Res.h"
 #include "game/widgets/SelectedCellObserverView.h"
 
@@ -22,6 +24,21 @@ private:
 };
 const engine::Registered<SelectedCellRareResourceIndicatorView> kSelectedCellRareResourceIndicatorView{
     "SelectedCellRareResourceIndicatorView"};
+
+/// The castle's governors would help here, but for a free village.
+class SelectedCellGovernorBoostBlockedByVillageBadgeView final : public SelectedCellView {
+private:
+    void Show(GameEntity* cell) override {
+        badge_->SetActive(cell && cell->hasBuilding() && cell->building().Data != BuildingType::VillageCenter &&
+                          cell->isPlayerOwned() &&
+                          GovernorTools::GetCastleGovEffect(Contexts::sharedInstance(),
+                                                            GridEntityExt::GetCellPosition(*cell)) ==
+                              CastleGovernorEffectTier::Blocked);
+    }
+    engine::Ref<engine::SceneObject> badge_{this, "blocked"};
+};
+const engine::Registered<SelectedCellGovernorBoostBlockedByVillageBadgeView> kBlockedBadge{
+    "SelectedCellGovernorBoostBlockedByVillageBadgeView"};
 
 /// The way to put another building in the place of this one. A village centre stays, and so does the castle.
 class SelectedCellConditionalBuildButtonView final : public SelectedCellView {
