@@ -75,7 +75,12 @@ void GovernorInventoryView::Fit() {
     const bool isWide = size.x > size.y;
     SceneObject* const place = isWide ? besideTools_ : above_;
     if (tools_->Parent() != place) tools_->SetParent(place, SceneObject::Keep::LocalPlacement);
-    beside_->SetActive(isWide && (filters_->IsActiveSelf() || IsSubSelector()));
+    const bool isBeside = isWide && (filters_->IsActiveSelf() || IsSubSelector()) && !areaView_->HasExpandedItem();
+    beside_->SetActive(isBeside);
+    constexpr float kSides = 24, kMostWidth = 840;
+    engine::Edges padding = content_->Padding();
+    padding.left = padding.right = isBeside ? kSides : std::max(kSides, (size.x - kMostWidth) / 2);
+    content_->SetPadding(padding);
 }
 
 void GovernorInventoryView::ShowHeader() {
@@ -83,6 +88,7 @@ void GovernorInventoryView::ShowHeader() {
     const auto opened = std::ranges::find(all, areaView_->GetPreviousSelection());
     const bool isOpen = opened != all.end();
     header_->SetVariant(isOpen ? "open" : "");
+    foot_->SetActive(!isOpen);
     if (filterButton_) filterButton_->Object().SetActive(!isOpen);
     std::string title = T(!IsSubSelector()                             ? "Governor/Governors"
                           : viewMode_ == ViewMode::TraitUpgradeMerge ? "Governor/ImproveTrait"

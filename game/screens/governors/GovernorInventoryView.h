@@ -29,7 +29,7 @@ public:
     void Hide() override;
 
 private:
-    /// Wide windows have what belongs to the list beside it, others above it.
+    /// Wide windows have what belongs to the list beside it, others above it. Cards keep their proportions.
     void Fit();
     void ShowHeader();
     bool IsSubSelector() const { return areaView_->isSubView; }
@@ -37,9 +37,10 @@ private:
     Ref<GovernorItemAreaView> areaView_{this};
     Ref<engine::CanvasGroup> group_{this};
     Ref<engine::Box> header_{this, "header"};
+    Ref<engine::Column> content_{this, "list/content"};
     Ref<Label> title_{this, "header/title"};
     Ref<Toggle> filterButton_{this, "header/filter", kOptional};
-    Ref<SceneObject> tools_{this, "tools"}, above_{this, "above"}, beside_{this, "beside"},
+    Ref<SceneObject> foot_{this, "foot"}, tools_{this, "tools"}, above_{this, "above"}, beside_{this, "beside"},
         besideTools_{this, "besideTools"}, filters_{this, "filters"};
     Ref<GovernorMergePreview> traitAddMergePreview_{this, "traitAddMergePreview", kOptional};
     Ref<GovernorTraitUpgradePreview> traitUpgradeMergePreview_{this, "traitUpgradeMergePreview", kOptional};

@@ -299,14 +299,18 @@ bool GovernorItemAreaView::CloseExpandedItem() {
 
 void GovernorItemAreaView::Toggled(GovernorInventorySlotView& slot, bool isOn) {
     if (isOn) {
+        if (!details_->Object().IsActive()) placeInList_ = list_->VerticalPosition();
         for (GovernorInventorySlotView* other : slots_)
             if (other != &slot) other->Toggle().SetOn(false);
+        if (scrolling_) StopRoutine(std::exchange(scrolling_, {}));  // back from the one before
         slot.ShowDetails(details_);
         details_->SetData(mode_, slot.GovernorEntity());
-        StartRoutine(ScrollTo(slot));
+        scrolling_ = StartRoutine(ScrollTo(slot));
     } else {
         details_->Object().SetActive(false);
         slot.ShowDetails(nullptr);
+        if (scrolling_) StopRoutine(scrolling_);
+        scrolling_ = StartRoutine(ScrollBack());
     }
     OnExpansionChanged.Raise();
 }
@@ -323,8 +327,15 @@ engine::Routine GovernorItemAreaView::ScrollTo(GovernorInventorySlotView& slot) 
     };
     const float hidden = heightOf(content) - heightOf(list_->Transform());
     if (hidden <= 0) co_return;
-    const float above = topOf(content) - topOf(target->Transform());
+    constexpr float kGap = 12;
+    const float pixels = heightOf(content) / content.Height();
+    const float above = topOf(content) - topOf(target->Transform()) - kGap * pixels;
     list_->SetVerticalPosition(1 - engine::Clamp01(above / hidden));
+}
+
+engine::Routine GovernorItemAreaView::ScrollBack() {
+    co_await engine::Frames(2);
+    list_->SetVerticalPosition(placeInList_);
 }
 
 void GovernorItemAreaView::RefreshMergeUpgradePreview() {

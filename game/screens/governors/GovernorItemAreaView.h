@@ -80,6 +80,7 @@ private:
     void TurnTo(int page);
     engine::Routine ScaleIn();
     engine::Routine ScrollTo(GovernorInventorySlotView& slot);
+    engine::Routine ScrollBack();
     GovernorInventorySlotView* SlotOf(const GameMetaStateEntity* governor) const;
 
     engine::Rows<GridRow> rows_{this, "row"};
@@ -93,7 +94,8 @@ private:
 
     std::array<engine::Subscription, 5> listening_;
     Governors orderedAndFilteredGovernors_;
-    engine::RoutineId scaling_;
+    engine::RoutineId scaling_, scrolling_;
+    float placeInList_ = 1;  // before a governor was opened
     int currentPage_ = 0, numPages_ = 0;
     ViewMode mode_ = ViewMode::Normal;
     bool dirty_ = false;

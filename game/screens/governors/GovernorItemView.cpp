@@ -178,6 +178,7 @@ void GovernorItemView::ClearPortraitAndTraits() {
     if (traitIcons_) traitIcons_->SetData(nullptr);
     if (portrait_) portrait_->Object().SetActive(false);
     if (levelAndXpView_) levelAndXpView_->Object().SetActive(false);
+    for (const Part* mark : {&deploymentRoot_, &lockIcon_, &canMerge_, &canUpgrade_}) Switch(*mark, false);
 }
 
 void GovernorItemView::ClearForUpgradePreview() {

@@ -32,11 +32,12 @@ std::string TraitAt(const std::string& traitId, int degree) {
 
 // A donor's place
 
-void GovernorDonorView::SetData(GovernorItemView::ViewMode mode, GameMetaStateEntity* donor,
-                                GameMetaStateEntity& target, bool canPick) {
-    card_->SetData(mode, donor ? donor : &target);
+void GovernorDonorView::SetData(GameMetaStateEntity* donor, GameMetaStateEntity& target, bool canPick) {
+    // In this situation a card has no marks about merges.
+    card_->SetData(GovernorItemView::ViewMode::AcademySelect, donor ? donor : &target);
     if (!donor) card_->ClearForUpgradePreview();
     remove_->Object().SetActive(donor);
+    nobody_->SetActive(!donor);
     wanted_->SetActive(!donor && canPick);
     pick_->SetInteractable(canPick);
 }
@@ -72,13 +73,9 @@ void GovernorDonorsPreview::OnEnabled() {
 
 void GovernorDonorsPreview::OnDisabled() { observer_.SetObservationTarget(nullptr); }
 
-void GovernorDonorsPreview::FollowSituation() {
-    mode_ = GovernorViewContextExt::GetMode();
-    target_ = GovernorViewContextExt::GetTargetGovernor();
-}
+void GovernorDonorsPreview::FollowSituation() { target_ = GovernorViewContextExt::GetTargetGovernor(); }
 
-void GovernorDonorsPreview::SetTarget(ViewMode mode, GameMetaStateEntity* target) {
-    mode_ = mode;
+void GovernorDonorsPreview::SetTarget(GameMetaStateEntity* target) {
     target_ = target;
     if (!Object().IsActive()) return;
     observer_.SetObservationTarget(target);
@@ -88,7 +85,7 @@ void GovernorDonorsPreview::SetTarget(ViewMode mode, GameMetaStateEntity* target
 std::array<GameMetaStateEntity*, 2> GovernorDonorsPreview::ShowDonors(GameMetaStateEntity& target) {
     const std::array<GameMetaStateEntity*, 2> donors{DonorIn(target, 0), DonorIn(target, 1)};
     for (size_t slot = 0; slot < donors_.size(); ++slot) {
-        donors_[slot]->SetData(mode_, donors[slot], target, !autoUpdateInSubview && (slot == 0 || donors[0]));
+        donors_[slot]->SetData(donors[slot], target, !autoUpdateInSubview && (slot == 0 || donors[0]));
     }
     return donors;
 }
@@ -167,9 +164,9 @@ void GovernorMergePreview::Merge(GameMetaStateEntity& target) { GovernorViewCont
 
 // A better trait
 
-void GovernorTraitUpgradePreview::SetData(ViewMode mode, GameMetaStateEntity* target, const std::string& traitId) {
+void GovernorTraitUpgradePreview::SetData(GameMetaStateEntity* target, const std::string& traitId) {
     traitId_ = traitId;
-    SetTarget(mode, target);
+    SetTarget(target);
 }
 
 void GovernorTraitUpgradePreview::FollowSituation() {

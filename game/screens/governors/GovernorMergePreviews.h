@@ -9,12 +9,11 @@ public:
     engine::Event<>& Picked() { return pick_->Clicked(); }
     engine::Event<>& Removed() { return remove_->Clicked(); }
     /// None for an empty place; it has the colours of the target's class.
-    void SetData(GovernorItemView::ViewMode mode, GameMetaStateEntity* donor, GameMetaStateEntity& target,
-                 bool canPick);
+    void SetData(GameMetaStateEntity* donor, GameMetaStateEntity& target, bool canPick);
 
 private:
     engine::Ref<engine::Button> pick_{this}, remove_{this, "remove"};
-    engine::Ref<engine::SceneObject> wanted_{this, "wanted"};
+    engine::Ref<engine::SceneObject> nobody_{this, "nobody"}, wanted_{this, "wanted"};
     engine::Ref<GovernorItemView> card_{this, "card"};
 };
 
@@ -22,8 +21,6 @@ private:
 /// is always up to date with its target.
 class GovernorDonorsPreview : public engine::View {
 public:
-    using ViewMode = GovernorItemView::ViewMode;
-
     /// Follows the merge for which a donor is being chosen, and offers no choice of its own.
     bool autoUpdateInSubview = false;
 
@@ -32,7 +29,7 @@ public:
     void OnDisabled() override;
 
 protected:
-    void SetTarget(ViewMode mode, GameMetaStateEntity* target);
+    void SetTarget(GameMetaStateEntity* target);
     GameMetaStateEntity* Target() const { return target_.Get(); }
     virtual void FollowSituation();
     /// Both donors once they are there, else none.
@@ -55,13 +52,12 @@ private:
     engine::RefList<GovernorDonorView> donors_{this, "donors"};
     GovernorObserver observer_;
     EntityRef<GameMetaStateEntity> target_;
-    ViewMode mode_ = ViewMode::Normal;
 };
 
 /// Gives the target a trait that both donors have.
 class GovernorMergePreview final : public GovernorDonorsPreview {
 public:
-    void SetData(ViewMode mode, GameMetaStateEntity* target) { SetTarget(mode, target); }
+    void SetData(GameMetaStateEntity* target) { SetTarget(target); }
     void OnCreated() override;
 
 private:
@@ -83,7 +79,7 @@ private:
 /// Raises the degree of a trait that all three have in the same.
 class GovernorTraitUpgradePreview final : public GovernorDonorsPreview {
 public:
-    void SetData(ViewMode mode, GameMetaStateEntity* target, const std::string& traitId);
+    void SetData(GameMetaStateEntity* target, const std::string& traitId);
 
 private:
     void FollowSituation() override;

@@ -24,7 +24,7 @@ public:
 
 private:
     engine::Ref<engine::Box> ring_{this};
-    engine::Ref<engine::Picture> sign_{this, "sign"};
+    engine::Ref<engine::Picture> sign_{this, "good"};
 };
 
 /// Icons beside or below one another. They become smaller where there is no room for them.

@@ -56,6 +56,8 @@ void GovernorExpandedBottomInfoTraitLineView::OnCreated() {
 void GovernorExpandedBottomInfoTraitLineView::SetData(ViewMode mode, GameMetaStateEntity& governor,
                                                       const TraitValue& trait) {
     ShowValue(trait);
+    // One merge at a time: donors are looked at, not improved.
+    actions_->SetActive(mode != ViewMode::TraitAddMerge && mode != ViewMode::TraitUpgradeMerge);
     const bool isOwned = !governor.hasGovernorEphemeral();
     upgradeButton_->SetInteractable(isOwned && trait.degree < BalanceData::GOV_TRAIT_MAX_DEGREE);
     rerollButton_->SetInteractable(isOwned);
@@ -69,7 +71,7 @@ void GovernorExpandedBottomInfoTraitLineView::SetData(ViewMode mode, GameMetaSta
         for (engine::Toggle* button : {upgradeButton_.Get(), rerollButton_.Get(), removeButton_.Get()})
             button->SetOnSilently(false);
     }
-    upgradePreview_->SetData(mode, &governor, trait.id);
+    upgradePreview_->SetData(&governor, trait.id);
     rerollPreview_->SetData(&governor, trait.id);
     removePreview_->SetData(&governor, trait.id);
     ShowPreviews();
@@ -80,7 +82,7 @@ void GovernorExpandedBottomInfoTraitLineView::ShowValue(const TraitValue& trait)
     name_->SetText(GovernorTraitExt::GetTraitName(trait.id) + " (" + GovernorClassExt::GetTraitClassName(trait.id) +
                    ")");
     text_->SetText(GovernorTraitExt::TraitIdToDesc(trait.id));
-    baseVal_->SetText(Format("{0} <color=#AAAAAA><size=-2>[{1:N2} - {2:N2}]", Times(trait.roll), definition.GetMin(),
+    baseVal_->SetText(Format("{0} <nobr><color=#AAAAAA><size=-2>[{1:N2} - {2:N2}]", Times(trait.roll), definition.GetMin(),
                              definition.GetMax()));
     levelVal_->SetText(Times(trait.levelMultiplier));
     degreeHead_->SetText(GovernorTexts::DegreeName(trait.degree));
@@ -195,7 +197,7 @@ void GovernorExpandedSideInfoView::Select(Line* chosen) {
     if (chosen && governor_) {
         const bool isNew = chosen->Trait().id.empty();
         if (!isNew) details_->SetData(mode_, *governor_, chosen->Trait());
-        if (isNew) addTrait_->SetData(mode_, governor_.Get());
+        if (isNew) addTrait_->SetData(governor_.Get());
         chosen->TakeIn(isNew ? addTrait_->Object() : details_->Object());
     }
     OnSelectionChanged.Raise();
