@@ -71,7 +71,7 @@ void GovernorFilterSelector::Join(GovernorFilterStepBase& previousStep, Governor
 }
 
 void GovernorFilterSelector::RefreshIfDirty() {
-    if (!Object().IsActive() || !std::exchange(dirty_, false)) return;
+    if (!LastStep() || !Object().IsActive() || !std::exchange(dirty_, false)) return;
     Refresh();
 }
 

@@ -1,4 +1,5 @@
 #include "game/content/BalanceTools.h"
+#include "game/content/TxProductIdExt.h"
 #include "game/rules/governors/GovernorTools.h"
 #include "game/rules/governors/GovernorViewContextExt.h"
 #include "game/screens/governors/GovernorInventoryView.h"
@@ -246,7 +247,7 @@ TEST_F(GovernorViews, ApplyTools) {
 TEST(GovernorTexts, TellWhatTraitsActOn) {
     const Realm realm;
     EXPECT_EQ(GovernorTraitExt::TraitIdToDesc("Trt.AGG.AllTrans"), "Food Store, Stockpile, Library, Bridge, Tunnel");
-    EXPECT_THAT(GovernorTraitExt::TraitIdToDesc(kFarm), HasSubstr("<sprite name=Food> "));
+    EXPECT_THAT(GovernorTraitExt::TraitIdToDesc(kFarm), HasSubstr("<sprite name=\"Food\"> "));
     for (const auto& [id, trait] : BalanceTools::Data().GovernorTraits)
         EXPECT_THAT(GovernorTraitExt::TraitIdToDesc(id), testing::Not(HasSubstr("TODO"))) << id;
     for (const auto& [id, item] : BalanceTools::Data().ItemDefinitions) {
