@@ -18,7 +18,7 @@ public:
     std::string CartSprite = "cart", AllClassCartSprite = "cart";
     std::string ProductionSprite = "production", AllClassProductionSprite = "production";
     std::string RefinementSprite = "refinement", AllClassRefinementSprite = "refinement";
-    std::string PlusIconSprite = "plus";
+    std::string PlusIconSprite = "add";
 
     SpriteAndColorAsset Checkmark{"check", engine::Color::Hex(0x8CE63A)};
     SpriteAndColorAsset Locked{"lock", engine::Color::Hex(0xDCC9B6)};

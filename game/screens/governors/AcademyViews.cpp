@@ -137,19 +137,26 @@ private:
 const engine::Registered<SelectedAcademyGovernorLevelProgressView> kLevelProgress{
     "SelectedAcademyGovernorLevelProgressView"};
 
-/// Lets the training rest and go on. Without a governor it asks for one.
-class AcademyPauseButton final : public engine::View {
+/// Lets the training rest and go on, where there is an academy. Without a governor it asks for one.
+class AcademyPauseButton final : public SelectedCellView {
 public:
     void OnCreated() override {
         Listen(button_->Clicked(), [this] { Press(); });
     }
     void OnEnabled() override {
-        UpdateButtonText();
+        SelectedCellView::OnEnabled();
         CallRepeatedly(1, 1, [this] { UpdateButtonText(); });
     }
-    void OnDisabled() override { CancelCalls(); }
+    void OnDisabled() override {
+        SelectedCellView::OnDisabled();
+        CancelCalls();
+    }
 
 private:
+    void Show(GameEntity* cell) override {
+        button_->Object().SetActive(GridEntityExt::GetBuildingType(cell) == BuildingType::Academy);
+        UpdateButtonText();
+    }
     void Press() {
         GameEntity* const academy = SelectedCell();
         if (!academy) return;
@@ -169,8 +176,8 @@ private:
         if (academy) icon_->SetSprite(Trainee() && GovernorTools::IsTrainingActive(academy) ? "pause" : "play");
     }
 
-    engine::Ref<engine::Button> button_{this};
-    engine::Ref<engine::Picture> icon_{this, "sign"};
+    engine::Ref<engine::Button> button_{this, "pauseTraining"};
+    engine::Ref<engine::Picture> icon_{this, "pauseTraining/sign"};
 };
 const engine::Registered<AcademyPauseButton> kAcademyPauseButton{"AcademyPauseButton"};
 

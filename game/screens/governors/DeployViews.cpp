@@ -66,7 +66,7 @@ private:
         const auto opens = std::ranges::find_if(castle->AmountUnlock, [this](int slots) { return slots > slotId; });
         if (opens == castle->AmountUnlock.end()) return lockText_->SetText(T("Label/Locked"));
         lockText_->SetText(T("Label/RequiresResearch",
-                             Format("{0} <nobr>{1} {2}", castle->Name("Tech.Castle"), T("Label/Lvl"),
+                             Format("{0} <nobr>{1} {2}</nobr>", castle->Name("Tech.Castle"), T("Label/Lvl"),
                                     opens - castle->AmountUnlock.begin() + 1)));
     }
 

@@ -84,17 +84,18 @@ void GovernorInventoryView::Fit() {
 }
 
 void GovernorInventoryView::ShowHeader() {
-    const Governors& all = areaView_->OrderedAndFilteredGovernors();
-    const auto opened = std::ranges::find(all, areaView_->GetPreviousSelection());
-    const bool isOpen = opened != all.end();
+    const GameMetaStateEntity* const opened = areaView_->GetPreviousSelection();
+    const bool isOpen = opened;
     header_->SetVariant(isOpen ? "open" : "");
     foot_->SetActive(!isOpen);
     if (filterButton_) filterButton_->Object().SetActive(!isOpen);
     std::string title = T(!IsSubSelector()                             ? "Governor/Governors"
                           : viewMode_ == ViewMode::TraitUpgradeMerge ? "Governor/ImproveTrait"
                                                                      : "Governor/AddTrait");
-    if (isOpen) {
-        title += " <size=-10><color=quiet>" + T("Governor/PlaceInList", opened - all.begin() + 1, all.size());
+    const Governors& all = areaView_->OrderedAndFilteredGovernors();
+    const auto place = std::ranges::find(all, opened);  // one on offer is not in the list
+    if (isOpen && place != all.end()) {
+        title += " <size=-10><color=quiet>" + T("Governor/PlaceInList", place - all.begin() + 1, all.size());
     }
     title_->SetText(title);
 }

@@ -16,6 +16,7 @@
 #include "game/rules/governors/GovernorTools.h"
 #include "game/rules/governors/GovernorViewContextExt.h"
 #include "game/rules/governors/PossibleGovernorActions.h"
+#include "game/rules/villages/VillageOffers.h"
 
 namespace game {
 namespace {
@@ -241,10 +242,10 @@ void GovernorItemAreaView::ReturnTo(ViewMode mode) {
 /// By the village for which the screen is open; none in any other situation.
 GameMetaStateEntity* GovernorItemAreaView::OfferedGovernor() const {
     if (mode_ != ViewMode::NeutralVillagePreview) return nullptr;
-    for (GameMetaStateEntity* governor :
-         Meta().GetEntitiesWithGridPosition(GovernorViewContextExt::GetTargetPosition()))
-        if (governor->hasGovernorEphemeral() && governor->hasGovernorTraits()) return governor;
-    return nullptr;
+    Contexts& contexts = Contexts::sharedInstance();
+    const GameEntity* const center =
+        GridEntityExt::GetGridEntitySafe(*contexts.game, GovernorViewContextExt::GetTargetPosition());
+    return center ? NeutralVillageQuestTools::GetEphemeralGovernor(contexts, *center) : nullptr;
 }
 
 void GovernorItemAreaView::ClearEphemerals() {

@@ -96,8 +96,12 @@ std::string GovernorTexts::ToolName(std::string_view id) {
     }
     const auto [kind, isUproll, allTraits, luck] = TxProductIdExt::GetRerollParmsFromProductId(id);
     if (isUproll) return T(allTraits ? "Shop/Label/GovUproll1All" : "Shop/Label/GovUproll1");
-    if (allTraits) return T("Shop/Label/GovRerollAll" + std::to_string(tier));
-    return T("Shop/Label/GovReroll" + std::to_string(tier == 1 ? luck : 3));
+    static constexpr std::string_view kCups[] = {"Shop/Label/GovRerollAll1", "Shop/Label/GovRerollAll2",
+                                                 "Shop/Label/GovRerollAll3"},
+                                      kDice[] = {"Shop/Label/GovReroll1", "Shop/Label/GovReroll2",
+                                                 "Shop/Label/GovReroll3"};
+    const std::string_view* const names = allTraits ? kCups : kDice;
+    return T(names[std::clamp(allTraits ? tier : tier == 1 ? luck : 3, 1, 3) - 1]);
 }
 
 std::string GovernorTexts::ToolDescription(std::string_view id) {

@@ -49,8 +49,13 @@ double TraitValue::DegreeMultiplier() const { return BalanceTools::GovernorTrait
 // The chosen trait
 
 void GovernorExpandedBottomInfoTraitLineView::OnCreated() {
-    for (engine::Toggle* button : {upgradeButton_.Get(), rerollButton_.Get(), removeButton_.Get()})
-        Listen(button->Changed(), [this](bool) { ShowPreviews(); });
+    for (engine::Toggle* button : Buttons()) {
+        Listen(button->Changed(), [this, button](bool isOn) {
+            for (engine::Toggle* other : Buttons())
+                if (isOn && other != button) other->SetOnSilently(false);
+            ShowPreviews();
+        });
+    }
 }
 
 void GovernorExpandedBottomInfoTraitLineView::SetData(ViewMode mode, GameMetaStateEntity& governor,
@@ -68,8 +73,7 @@ void GovernorExpandedBottomInfoTraitLineView::SetData(ViewMode mode, GameMetaSta
 
     const std::string now = std::to_string(governor.creationIndex()) + trait.id;
     if (now != std::exchange(shown_, now)) {
-        for (engine::Toggle* button : {upgradeButton_.Get(), rerollButton_.Get(), removeButton_.Get()})
-            button->SetOnSilently(false);
+        for (engine::Toggle* button : Buttons()) button->SetOnSilently(false);
     }
     upgradePreview_->SetData(&governor, trait.id);
     rerollPreview_->SetData(&governor, trait.id);

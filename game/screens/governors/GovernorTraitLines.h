@@ -1,4 +1,6 @@
 #pragma once
+#include <array>
+
 #include "engine/ui/Toggle.h"
 #include "game/screens/governors/GovernorMergePreviews.h"
 #include "game/screens/governors/GovernorToolPreviews.h"
@@ -29,6 +31,9 @@ private:
 
     void ShowValue(const TraitValue& trait);
     void ShowPreviews();
+    std::array<engine::Toggle*, 3> Buttons() const {
+        return {upgradeButton_.Get(), rerollButton_.Get(), removeButton_.Get()};
+    }
 
     Text name_{this, "name"}, text_{this, "description"}, baseVal_{this, "base/value"}, levelVal_{this, "level/value"},
         degreeHead_{this, "degree/head"}, degreeVal_{this, "degree/value"}, totalVal_{this, "total/value"};
