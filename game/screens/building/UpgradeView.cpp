@@ -19,7 +19,13 @@ void UpgradeView::OnPreShow() {
     ViewModelContext& viewModel = *Contexts::sharedInstance().viewModel;
     viewModel.isSelectedGridCellBuildInfoRequired(true);
     viewModel.ReplaceGameUiMode(GameUiMode_Mode::Upgrade);
-    pages_->Show(0);
+    const GameEntity* const cell = GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance());
+    if (!cell || std::exchange(left_, {}) != cell) pages_->Show(0);
+}
+
+void UpgradeView::InternalPerformHide(UiViewBehaviour* nextView) {
+    left_ = nextView ? GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance()) : nullptr;
+    UiViewBehaviour::InternalPerformHide(nextView);
 }
 
 void UpgradeView::OnPostHide() {

@@ -1,5 +1,6 @@
 #pragma once
 #include "engine/ui/Pages.h"
+#include "game/entities/GameContext.h"
 #include "game/widgets/UiViewBehaviour.h"
 
 namespace game {
@@ -18,8 +19,10 @@ public:
 
     void OnPreShow() override;
     void OnPostHide() override;
+    void InternalPerformHide(UiViewBehaviour* nextView) override;
 
 private:
+    EntityRef<GameEntity> left_;  // for another view; it shows the same page again
     Ref<SceneObject> tabRow_{this, "tabs"};
     RefList<Toggle> tabs_{this, "tabs"};
     Ref<engine::Pages> pages_{this, "pages"};

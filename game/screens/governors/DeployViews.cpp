@@ -21,8 +21,7 @@
 
 namespace game {
 
-/// A place for a governor in the castle or in a village center. Research opens those of the castle one after another;
-/// a village center has only the first.
+/// A place for a governor in the castle or in a village center. Research opens those of the castle one after another.
 class SelectedBuildingGovernorDeployButtonView final : public engine::View {
 public:
     int slotId = 0;  // from 0
@@ -57,7 +56,6 @@ private:
 
     void UpdateSlotLock(const GameEntity* home) {
         const bool isCastle = home && GridEntityExt::IsCastle(home);
-        place_->SetActive(isCastle || slotId == 0);
         const bool isLocked = isCastle && slotId >= TechStateTools::GetCastleGovernorSlots(Contexts::sharedInstance());
         lockedView_->SetActive(isLocked);
         button_->SetInteractable(!isLocked);
@@ -70,8 +68,8 @@ private:
                                     opens - castle->AmountUnlock.begin() + 1)));
     }
 
-    engine::Ref<engine::Button> button_{this, "place"};
-    engine::Ref<engine::SceneObject> place_{this, "place"}, lockedView_{this, "locked"};
+    engine::Ref<engine::Button> button_{this};
+    engine::Ref<engine::SceneObject> lockedView_{this, "locked"};
     engine::Ref<engine::Label> lockText_{this, "locked/text"};
     engine::Ref<GovernorItemView> card_{this, "card"};
     EntityRef<GameMetaStateEntity> activeGovernor_;
@@ -79,6 +77,16 @@ private:
 };
 const engine::Registered<SelectedBuildingGovernorDeployButtonView> kDeployButton{
     "SelectedBuildingGovernorDeployButtonView", {{"slot", &SelectedBuildingGovernorDeployButtonView::slotId}}};
+
+/// A village center has only the first place.
+class DeployPlacesView final : public SelectedCellView {
+private:
+    void Show(GameEntity* cell) override {
+        for (size_t i = 1; i < places_.size(); ++i) places_[i]->SetActive(GridEntityExt::IsCastle(cell));
+    }
+    engine::RefList<engine::SceneObject> places_{this};
+};
+const engine::Registered<DeployPlacesView> kDeployPlaces{"DeployPlacesView"};
 
 /// What the building's level does for the governors who work there.
 class SelectedBuildingGovernorDeployPowerView final : public SelectedCellView {

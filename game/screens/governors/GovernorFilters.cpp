@@ -113,7 +113,7 @@ Governors GovernorTraitFilterSelector::FilteredGovernors() {
     });
 }
 
-void GovernorTraitFilterSelector::Refresh() {
+void GovernorTraitFilterSelector::ShowEntries() {
     std::set<std::string> found;
     for (const GameMetaStateEntity* governor : GetSourceList())
         for (const auto& [id, degree] : governor->governorTraits().Degree) found.insert(id);
@@ -213,7 +213,7 @@ private:
         if (!trait.empty()) return degrees.ValueOr(trait, -1) == degree;
         return std::ranges::any_of(degrees, [degree](const auto& one) { return one.second == degree; });
     }
-    void Refresh() override {
+    void ShowEntries() override {
         const Governors source = GetSourceList();
         const std::string trait = ChosenTrait();
         std::set<int> found;
@@ -270,7 +270,7 @@ private:
         std::map<std::string, Set> traits_;
     };
 
-    void Refresh() override {
+    void ShowEntries() override {
         Reach reach;
         Set found;
         for (const GameMetaStateEntity* governor : GetSourceList()) found |= reach.Of(*governor);

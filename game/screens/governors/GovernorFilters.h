@@ -88,6 +88,8 @@ public:
     }
 
 protected:
+    virtual void ShowEntries() = 0;
+
     std::vector<Key> Selected() const {
         std::vector<Key> keys;
         for (const Item& item : items_)
@@ -113,6 +115,13 @@ protected:
     }
 
 private:
+    /// A chosen one that has gone lets everybody pass who was kept out by it.
+    void Refresh() override {
+        const std::vector<Key> before = Selected();
+        ShowEntries();
+        if (Selected() != before) OnFilterChanged.Raise();
+    }
+
     struct Item {
         Key key;
         GovernorFilterEntry* entry;
@@ -129,7 +138,7 @@ public:
     Governors FilteredGovernors() override;
 
 private:
-    void Refresh() override;
+    void ShowEntries() override;
 
     std::vector<std::string> whitelistedTraits_;
 };
