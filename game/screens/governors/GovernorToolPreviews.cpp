@@ -9,6 +9,7 @@
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
 #include "game/lib/Text.h"
+#include "game/rules/analytics/AnalyticsParameters.h"
 #include "game/rules/governors/GovernorClassExt.h"
 #include "game/rules/governors/GovernorOperations.h"
 #include "game/rules/governors/GovernorTools.h"
@@ -151,7 +152,13 @@ private:
         return id.find(TxProductIdExt::ALL_TRAIT_REROLL) != std::string::npos;
     }
     void Apply(GameMetaStateEntity& target, const std::string& traitId, GameMetaStateEntity& item) override {
+        const float before = GovernorTools::GetTraitRoll(target, traitId);
         GovernorTools::ApplyRerollTraitItem(Meta(), target, traitId, &item);
+        const float after = GovernorTools::GetTraitRoll(target, traitId);
+        if (before <= 0 || after >= before) return;
+        Analytics::Parameters parameters = AnalyticsParameters::CreateStateParams(Contexts::sharedInstance());
+        parameters["LossRatio"] = std::nearbyint(double{after} / before * 100) / 100;
+        Analytics::LogEvent("Gov_RollDown", parameters);
     }
 };
 

@@ -22,6 +22,7 @@
 #include "game/rules/research/ResearchProgress.h"
 #include "game/rules/research/TechStateTools.h"
 #include "game/rules/villages/NeutralVillageQuestTools.h"
+#include "game/rules/villages/VillageOffers.h"
 #include "game/screens/research/TechTreeEntryView.h"
 #include "game/widgets/Res.h"
 
@@ -67,8 +68,7 @@ void IdleProgressResultCardContentView::SetGain(CardType type, const ResourceLis
     x2Indicator_->SetActive(is2X);
 
     const bool isStorage = type == CardType::Storage, isOne = isStorage || type == CardType::University;
-    governor_->Object().SetActive(type == CardType::Academy);
-    village_->Object().SetActive(type == CardType::Village);
+    governor_->Object().SetActive(!isOne);
     icon_->Object().SetActive(isOne);
     subGainText_->Object().SetActive(isStorage);
     newLandAmountText_->Object().SetActive(isStorage);
@@ -217,9 +217,12 @@ IdleProgressResultCardContentView::Progress IdleProgressResultCardContentView::R
 
 IdleProgressResultCardContentView::Progress IdleProgressResultCardContentView::RefreshVillage() {
     Contexts& contexts = Contexts::sharedInstance();
-    village_->SetSprite(Res::BuildingTypeToSprite(BuildingType::VillageCenter));
     const GameEntity* const center = GridEntityExt::GetGridEntitySafe(*contexts.game, cellPosition_);
     if (!center || !center->hasResourceTable()) return {};
+    governor_->SetData(GovernorItemView::ViewMode::NeutralVillagePreview,
+                       NeutralVillageQuestTools::IsGovernorLooted(contexts, *center)
+                           ? nullptr
+                           : NeutralVillageQuestTools::GetEphemeralGovernor(contexts, *center));
     const ResourceList demand = NeutralVillageQuestTools::GetQuestDemand(contexts, *center);
     if (demand.IsEmpty()) return {};
 

@@ -39,7 +39,7 @@ private:
     void ShowLevels(const std::string& name, int level, int steps);
 
     using Text = engine::Ref<engine::Label>;
-    engine::Ref<engine::Picture> village_{this, "village"}, icon_{this, "icon"};
+    engine::Ref<engine::Picture> icon_{this, "icon"};
     engine::Ref<GovernorItemView> governor_{this, "governor"};
     Text subIconText_{this, "subIconText"}, gainText_{this, "gainText"}, subGainText_{this, "subGainText"};
     Text progressbarText_{this, "progressbarText"}, newLandAmountText_{this, "newLandAmountText"};

@@ -6,6 +6,7 @@
 #include "game/screens/governors/GovernorTexts.h"
 #include "game/widgets/UiController.h"
 #include "tests/engine/ui/InterfaceFixture.h"
+#include "tests/game/HeardEvents.h"
 #include "tests/game/Realm.h"
 #include "tests/game/screens/Below.h"
 #include "tests/game/screens/governors/Hire.h"
@@ -216,7 +217,7 @@ TEST_F(GovernorViews, MergeThreeIntoOne) {
 
 TEST_F(GovernorViews, ApplyTools) {
     GameMetaStateEntity& farmer = Farmer({{kFarm}, {kHunt}, {kFish}});
-    for (const char* tool : {"Remove.v1.1.F.3", "Remove.v1.1.F.2", "Remove.v1.1.A.2", "Remove.v1.1.M.2"})
+    for (const char* tool : {"Remove.v1.1.F.3", "Remove.v1.1.F.2", "Remove.v1.1.A.2", "Remove.v1.1.M.2", "Reroll.v1.1.F.1"})
         Give(realm->contexts, tool);
     GovernorItemAreaView& list = Open();
     list.ActivateSlotWithGovernor(&farmer);
@@ -242,6 +243,18 @@ TEST_F(GovernorViews, ApplyTools) {
     Press(preview, "next");
     EXPECT_EQ(TextOf(preview, "name"), "Gentle Hammer");
     EXPECT_TRUE(Part<Button>(preview, "use").IsInteractable());
+
+    farmer.ReplaceGovernorTraits({{kFarm, 1000.0f}, {kHunt, 1000.0f}}, {{kFarm, 0}, {kHunt, 0}});
+    Settle();
+    HeardEvents heard;
+    Part<Toggle>(list, "reroll").SetOn(true);
+    Settle();
+    EXPECT_FALSE(Part<Toggle>(list, "remove").IsOn()) << "one at a time";
+    const GovernorToolPreview& reroll = Part<GovernorToolPreview>(list, "rerollPreview");
+    Press(reroll, "next");
+    Press(reroll, "use");
+    EXPECT_LT(farmer.governorTraits().Roll.at(kFarm) + farmer.governorTraits().Roll.at(kHunt), 1010);
+    EXPECT_THAT(heard.lines, testing::Contains("Gov_RollDown [State] LossRatio=0"));
 }
 
 TEST(GovernorTexts, TellWhatTraitsActOn) {
