@@ -147,28 +147,18 @@ protected:
         engine::Window::Main().Open({.title = "Test", .width = 720, .height = 1280, .headless = true});
         engine::Clock::Main().DriveByHand(engine::DateTimeOffset::FromUnixSeconds(1'800'000'000));
         engine::Preferences::Main().Open(engine::Files::DataFolder() / "first-half-hour");
-<<<<<<< HEAD
         Kingdom::Wanted().tiles = 0;  // behind the tutorial
-=======
->>>>>>> 6087690 (Speak German about governors; play them by hand alone, which is quicker)
         GameScenes::Register();
         engine::Scenes::Load("Loader");
         while (!GameController::Instance() || !GameController::Instance()->IsRunning()) engine::RunFrame(1.0 / 60);
     }
     ~PlayedByTaps() override {
-<<<<<<< HEAD
         Kingdom::Wanted() = {};
         engine::Scenes::UnloadAll();
         EXPECT_TRUE(engine::Workers::End(std::chrono::seconds(30)));
         engine::Preferences::Main().DeleteAll();
         engine::Preferences::Main().Save();
         engine::Preferences::Main().Open({});
-=======
-        engine::Scenes::UnloadAll();
-        engine::Preferences::Main().DeleteAll();
-        engine::Preferences::Main().Open({});
-        EXPECT_TRUE(engine::Workers::End(std::chrono::seconds(30)));
->>>>>>> 6087690 (Speak German about governors; play them by hand alone, which is quicker)
     }
     static void Play(const std::string& file) {
         engine::InputScript script(engine::Files::Read(file).value());
