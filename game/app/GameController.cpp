@@ -94,7 +94,10 @@ void GameController::OnCreated() {
     Uplink::Instance()->RequestTransmissionAllowed = true;
 
     Keep(contexts_->gameEvents->GetGroup(GameEventsMatcher::ApplyFastforwardResultEvent)
-             ->OnEntityRemoved.Subscribe([this](auto&&...) { StartRoutine(ShowWhatIsNew()); }));
+             ->OnEntityRemoved.Subscribe([this](auto&&...) {
+                 const bool isNewest = Uplink::Instance()->ServerReportedCurrentPackageVersion() <= kAppPackageVersion;
+                 StartRoutine(isNewest ? ShowWhatIsNew() : AskForUpdate());
+             }));
 
     contexts_->appState->isLoading(true);
     StartRoutine(StartGame());
@@ -133,6 +136,20 @@ engine::Routine GameController::StartGame() {
     running_ = true;
     OnGameStarted.Raise();
     BootFlags::ClearUnfinishedLoadFlag();
+}
+
+/// Once a day is enough, unless the backend insists.
+engine::Routine GameController::AskForUpdate() {
+    constexpr double kDay = 86400;
+    const engine::DateTimeOffset now = engine::Clock::Main().Now();
+    if (!Uplink::Instance()->ServerReportedUpdateRequired() && lastUpdateHint_ &&
+        (now - *lastUpdateHint_).TotalSeconds() <= kDay) {
+        engine::Log::Information("Skipping update hint");
+        co_return;
+    }
+    lastUpdateHint_ = now;
+    co_await engine::Seconds(1);
+    UiController::Instance()->ShowGameUpdatedView();
 }
 
 /// To players who come back to another version than they last read about.

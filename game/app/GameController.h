@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "engine/base/Event.h"
@@ -42,6 +43,7 @@ private:
     static constexpr float kTickInterval = 1;
 
     engine::Routine StartGame();
+    engine::Routine AskForUpdate();
     engine::Routine ShowWhatIsNew();
     void AdvanceClock();
 
@@ -65,6 +67,7 @@ private:
     std::unique_ptr<Feature> systems_;
     double time_ = 0;         // the game clock, with what its component's float cannot hold
     float lastSaveTime_ = 0;  // of the engine's clock
+    std::optional<engine::DateTimeOffset> lastUpdateHint_;
     bool running_ = false, hadAnException_ = false;
     std::string exceptionMessage_;
 };

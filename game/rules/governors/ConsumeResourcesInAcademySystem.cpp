@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <cmath>
 #include <unordered_map>
 
 #include "game/entities/Contexts.h"
@@ -83,7 +84,7 @@ private:
     void Pay(GameEntity& academy, GameMetaStateEntity& governor, ResourceType type, double cost) {
         ResourceList &stock = academy.resourceTable().Amount, &paid = governor.resourceTable().Amount;
         const double amount = std::min(stock[type], cost - paid[type]);
-        if (!(amount > 0)) return;
+        if (!std::isfinite(amount) || !(amount > 0)) return;
         stock.AddResource(type, -amount);
         paid.AddResource(type, amount);
         const Paying paying(isPaying_);

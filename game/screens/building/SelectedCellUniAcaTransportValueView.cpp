@@ -13,6 +13,7 @@
 #include "game/lib/ResourceTools.h"
 #include "game/lib/Text.h"
 #include "game/rules/economy/ResourceConsumerExt.h"
+#include "game/rules/governors/GovernorTools.h"
 #include "game/rules/research/TechStateTools.h"
 #include "game/rules/transport/PathCacheExt.h"
 #include "game/screens/building/SelectedCellEconomyView.h"
@@ -130,7 +131,8 @@ private:
 
     static std::string InactiveText(Contexts& contexts, const GameEntity& cell, ResourceType required) {
         const BuildingType type = cell.building().Data;
-        if (type == BuildingType::Academy && !cell.hasResourceConsumer()) return Message("Label/TrainingNotActive");
+        if (type == BuildingType::Academy && !GovernorTools::IsTrainingActive(&cell))
+            return Message("Label/TrainingNotActive");
         // The card above it says so.
         if (type == BuildingType::University && !TechStateTools::GetActiveResearch(*contexts.gameMetaState)) return "";
         return IntakeError(contexts, cell,

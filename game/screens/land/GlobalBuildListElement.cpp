@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "engine/time/Clock.h"
+#include "engine/tween/Tween.h"
 #include "engine/ui/Registered.h"
 #include "game/content/BalanceTools.h"
 #include "game/content/CastleUnlocks.h"
@@ -78,6 +79,7 @@ bool OrderBuilding(Contexts& contexts, BuildingType type) {
 }
 
 void GlobalBuildListElement::OnCreated() {
+    build_->Object().SetActive(false);
     Listen(build_->Clicked(), [this] { OrderBuilding(Contexts::sharedInstance(), entry_.Type); });
     Listen(acknowledge_->Clicked(), [this] { Acknowledge(); });
 }
@@ -116,12 +118,16 @@ void GlobalBuildListElement::OnFrame() {
         const double shown = shownCost_[type], cost = entry_.Cost[type];
         if (shown != cost) shownCost_.SetResource(type, glide_ < 1 ? shown + (cost - shown) * share : cost);
     }
-    cost_->SetText(BuildCostText(Contexts::sharedInstance(), shownCost_));
+    ShowPrice();
 }
 
 void GlobalBuildListElement::OnDisabled() {
     glide_ = 1;
     shownCost_.CopyFrom(entry_.Cost);
+    isOffered_ = false;
+    engine::Tween::Kill(&build_->Transform());
+    build_->Object().SetActive(false);
+    price_->Object().SetActive(true);
 }
 
 void GlobalBuildListElement::SetBuildInfoEntity(const GlobalBuildInfo::Entry& entry) {
@@ -139,22 +145,50 @@ void GlobalBuildListElement::SetBuildInfoEntity(const GlobalBuildInfo::Entry& en
     ShowName(state);
     ShowProduct();
     lock_->SetActive(!lock.empty());
-    build_->Object().SetActive(lock.empty());
+    side_->SetActive(lock.empty());
     reason_->SetText(lock);
     ShowCost(before);
     build_->SetInteractable(isPossible && BuildCommand::CanBuild(contexts, *cell, entry.Type, true));
-    acknowledge_->Object().SetActive(IsNotYetSeen(entry.Type));
+    const bool isNew = IsNotYetSeen(entry.Type);
+    Slide(isPossible && entry.LockState == ContentLock::Unlocked && !isNew);
+    acknowledge_->Object().SetActive(isNew);
     card_->SetVariant(toggle_->IsOn() ? "selected" : isPossible ? "" : "locked");
 }
 
-/// Another building has its price at once.
+/// Another building has its price at once, and its button comes anew.
 void GlobalBuildListElement::ShowCost(const GlobalBuildInfo::Entry& before) {
     if (before.Type != entry_.Type) {
         OnDisabled();
     } else if (EconomyUtils::IsDifferent(before.Cost, entry_.Cost)) {
         glide_ = 0;
     }
-    cost_->SetText(BuildCostText(Contexts::sharedInstance(), shownCost_));
+    ShowPrice();
+}
+
+void GlobalBuildListElement::ShowPrice() {
+    const std::string text = BuildCostText(Contexts::sharedInstance(), shownCost_);
+    cost_->SetText(text);
+    price_->SetText(text);
+}
+
+void GlobalBuildListElement::Slide(bool isOffered) {
+    if (std::exchange(isOffered_, isOffered) == isOffered) return;
+    price_->Object().SetActive(!isOffered);
+    engine::RectTransform& button = build_->Transform();
+    const engine::Vector2 away{side_->Get<engine::RectTransform>()->Width(), 0};
+    engine::Tween::Kill(&button);
+    const auto move = [&button](engine::Vector2 place, float seconds) {
+        using engine::RectTransform;
+        return engine::Tween::To(&button, &RectTransform::AnchoredPosition, &RectTransform::SetAnchoredPosition, place,
+                                 seconds);
+    };
+    if (!isOffered) {
+        move(away, 0.25f).OnComplete([&button] { button.Object().SetActive(false); });
+        return;
+    }
+    if (!button.Object().IsActiveSelf()) button.SetAnchoredPosition(away);
+    button.Object().SetActive(true);
+    move({}, 0.35f).Ease(engine::Ease::OutBack);
 }
 
 void GlobalBuildListElement::ShowName(State state) {

@@ -28,6 +28,9 @@ public:
 
 private:
     void ShowCost(const GlobalBuildInfo::Entry& before);
+    void ShowPrice();
+    /// Brings its build button in, or takes it away.
+    void Slide(bool isOffered);
     void ShowName(IsBuildCommandExecutable_State state);
     void ShowProduct();
     /// Why it cannot be built here at all; empty when it can.
@@ -38,14 +41,15 @@ private:
     engine::Ref<engine::Toggle> toggle_{this};
     engine::Ref<engine::Picture> picture_{this, "picture"};
     engine::Ref<engine::Label> headline_{this, "label"}, provides_{this, "provides"}, product_{this, "product"};
-    engine::Ref<engine::Label> cost_{this, "build/price"}, reason_{this, "reason"};
-    engine::Ref<engine::SceneObject> lock_{this, "lock"}, made_{this, "made"};
-    engine::Ref<engine::Button> build_{this, "build"}, acknowledge_{this, "new"};
+    engine::Ref<engine::Label> cost_{this, "side/build/price"}, price_{this, "side/price"}, reason_{this, "reason"};
+    engine::Ref<engine::SceneObject> lock_{this, "lock"}, made_{this, "made"}, side_{this, "side"};
+    engine::Ref<engine::Button> build_{this, "side/build"}, acknowledge_{this, "new"};
     engine::Ref<TutorialUiTarget> tutorial_{this, {}, engine::kOptional};
     GlobalBuildInfo::Entry entry_{.Type = BuildingType::Count};
     ResourceList shownCost_;  // glides to a new price
     float glide_ = 1;         // how far it is, from 0 to 1
     double lastClick_ = -1;
+    bool isOffered_ = false;
 };
 
 /// Whether the building could stand there, whatever it costs. In the place of another one the player is asked first.

@@ -15,6 +15,7 @@
 #include "game/services/LocalNotifications.h"
 #include "game/services/SendMail.h"
 #include "game/uplink/AwsUplink.h"
+#include "game/uplink/Uplink.h"
 
 namespace game {
 
@@ -72,6 +73,21 @@ private:
 };
 const engine::Registered<FeedbackMailButton> kFeedbackMailButton{"FeedbackMailButton",
                                                                  {{"address", &FeedbackMailButton::Address}}};
+
+/// How many players talk there now, as far as the backend knows.
+class PlayersChattingView final : public engine::View {
+public:
+    void OnEnabled() override { CallRepeatedly(0, 1, [this] { Show(); }); }
+    void OnDisabled() override { CancelCalls(); }
+
+private:
+    void Show() {
+        const int players = Uplink::Instance()->GetDiscordPresence();
+        text_->SetText(players > 0 ? T("Settings/PlayersChatting", players) : "");
+    }
+    engine::Ref<engine::Label> text_{this, "chatting"};
+};
+const engine::Registered<PlayersChattingView> kPlayersChattingView{"PlayersChattingView"};
 
 class PrivacyPolicyButton final : public engine::View {
 public:

@@ -88,12 +88,9 @@ private:
             if (!isNameEdited) ShowName();
         }));
     }
-    /// An empty name leaves the old one.
     void TakeName() {
         isNameEdited = false;
-        const std::string wanted = CleanPlayerName(name->Text());
-        if (!wanted.empty()) AppState().ReplacePlayerName(wanted);
-        ShowName();
+        AppState().ReplacePlayerName(CleanPlayerName(name->Text()));
     }
     void ShowName() {
         if (AppState().hasPlayerName()) name->SetText(AppState().playerName().Name);
@@ -141,7 +138,6 @@ private:
         }
     }
 
-    /// Whoever has just begun finds nothing new.
     void OpenNewsOnceAVersion() {
         constexpr std::string_view kKey = "LastChangeLogVersion";
         engine::Preferences& stored = engine::Preferences::Main();

@@ -16,8 +16,10 @@
 #include "game/lib/TimeSpanExt.h"
 #include "game/rules/frame/IdleTimeCalculator.h"
 #include "game/rules/timeaway/FastForwardResultEventExt.h"
+#include "game/screens/stash/FlyingUiResourceController.h"
 #include "game/screens/timeaway/IdleProgressCards.h"
 #include "game/services/RemoteConfigSystem.h"
+#include "game/uplink/Uplink.h"
 #include "game/widgets/AdButtonView.h"
 #include "game/widgets/DateText.h"
 #include "game/widgets/Res.h"
@@ -84,10 +86,21 @@ public:
     }
     bool OnBackButtonPressed() override { return false; }
 
+    /// While the trusted time is still being asked for, the rest may follow: the player hears of it a little later.
     void OnFrame() override {
-        constexpr double kPatience = 7;  // the rest may still follow
+        constexpr double kPatience = 7, kSilence = 1;
         const double now = engine::Clock::Main().RealTimeSinceStart();
-        if (offlineRewardWasTimeLimited && now - lastDataUpdateTimestamp > kPatience) offlineLimited->SetActive(true);
+        const bool isAsking = Uplink::Instance()->ShouldShowNetworkActivityIndicator();
+        if (isAsking) networkActivityIndicatorLastVisibleTimestamp = now;
+        if (!offlineRewardWasTimeLimited || (now - lastDataUpdateTimestamp <= kPatience &&
+                                             now - networkActivityIndicatorLastVisibleTimestamp <= kSilence))
+            return;
+        offlineLimited->SetActive(true);
+        if (isAsking && !connectionIssue->IsActiveSelf()) {
+            Logger::CrashlyticsLog("LinkState: " + AwsUplink::Instance()->GetStatusDebug());
+            Analytics::LogException(std::runtime_error("Connection Trouble"));
+        }
+        connectionIssue->SetActive(isAsking);
     }
 
     void SetData() override {
@@ -113,7 +126,9 @@ public:
         if (std::exchange(firstData, false)) resultLayouter->Reset();
         resultLayouter->SetData(progress, is2X);
         ShowDeliveries(progress, result.IsDoubleActive);
-        hasStorageGain = progress.storage.MaxVal().V > kNothing;
+        gained.clear();
+        for (const ResourceType category : {ResourceType::Food, ResourceType::Wood, ResourceType::Science})
+            if (progress.storage[category] > kNothing) gained.push_back(category);
         researchHint->SetActive(progress.storage[ResourceType::Science] <= kNothing &&
                                 progress.research[ResourceType::Science] >= kNothing);
     }
@@ -183,28 +198,51 @@ private:
             const bool isDoubled = event->fastforwardResultEvent().IsDoubleActive;
             Logger::CrashlyticsLog(std::string("FFResultView.OkWithEvent.Doubled: ") + (isDoubled ? "True" : "False"));
             event->isApplyFastforwardResultEvent(true);
-            if (hasStorageGain) engine::Audio::Play("collect_reward");
+            FlyToCounters();
         } else {
             Logger::CrashlyticsLog("FFResultView.OkNoEvent");
         }
         Hide();
     }
 
+    void FlyToCounters() {
+        if (gained.empty()) return;
+        engine::Audio::Play("collect_reward");
+        FlyingUiResourceController* const flying = FlyingUiResourceController::Find();
+        if (!flying) return;
+        const Label& source = received->IsActive() ? *transportText : *timeText;
+        for (const ResourceType category : gained) flying->FlyResources(category, source.Transform());
+    }
+
     Ref<SceneObject> thankYou{this, "thankYou"}, offlineLimited{this, "offlineLimited"};
     Ref<SceneObject> negativeTime{this, "negativeTime"}, hint{this, "hint"}, researchHint{this, "researchHint"};
     Ref<SceneObject> reallyWannaWatchAdQuestionPanel{this, "reallyWannaWatchAdQuestionPanel"};
     Ref<SceneObject> preview{this, "preview"}, received{this, "received"};
+    Ref<SceneObject> connectionIssue{this, "connectionIssue"};
     Ref<Label> timeText{this, "timeText"}, transportText{this, "transportText"}, hintText{this, "hintText"};
     Ref<Label> negativeTimeText{this, "negativeTimeText"}, timeLimitedText{this, "timeLimitedText"};
     Ref<Button> okButton{this, "okButton"}, notNow{this, "notNow"};
     Ref<AdButtonView> doubleButton{this, "doubleButton"}, doubleButtonInPopup{this, "doubleButtonInPopup"};
     Ref<Toggle> preview2x{this, "preview2x"};
     Ref<FastForwardResultViewLayouter> resultLayouter{this, "results"};
-    double lastDataUpdateTimestamp = 0;  // real seconds
-    bool offlineRewardWasTimeLimited = false, hasStorageGain = false;
+    double lastDataUpdateTimestamp = 0, networkActivityIndicatorLastVisibleTimestamp = 0;  // real seconds
+    std::vector<ResourceType> gained;  // by the stores
+    bool offlineRewardWasTimeLimited = false;
     bool hasHinted = false;  // has told that the hint is shown
     bool firstData = true;   // the gains count up from 0
 };
 const engine::Registered<FastForwardResultView, UiViewBehaviour> kFastForwardResultView{"FastForwardResultView"};
+
+/// The backend does not believe a device whose clock is far off.
+class ShowClockErrorWarning final : public engine::View {
+public:
+    void OnFrame() override {
+        child_->SetActive(AwsUplink::Instance()->State() == AwsUplink::InitState::ErrorCredentialsExpired);
+    }
+
+private:
+    engine::Ref<engine::SceneObject> child_{this, "clockError"};
+};
+const engine::Registered<ShowClockErrorWarning> kShowClockErrorWarning{"ShowClockErrorWarning"};
 
 }  // namespace game

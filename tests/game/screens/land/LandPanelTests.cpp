@@ -73,7 +73,7 @@ protected:
     /// The button of a row; none when it cannot be pressed.
     Button* Offered(int row) {
         SceneObject* object = Offers().Child(row);
-        auto* build = object->IsActiveSelf() ? object->Find("build")->Get<Button>() : nullptr;
+        auto* build = object->IsActiveSelf() ? object->Find("side/build")->Get<Button>() : nullptr;
         return build && build->Object().IsActive() && build->IsInteractable() ? build : nullptr;
     }
 

@@ -103,9 +103,6 @@ TEST_F(SettingsTests, TypedNamesWaitForTheirConfirmation) {
     EXPECT_EQ(name.Text(), "Queen <b>Mira") << "what is being written stays";
     Below(*view, "takeName")->Get<engine::Button>()->OnSubmit();
     EXPECT_EQ(name.Text(), "Queen <b>Mira");
-    name.SetText("");
-    Below(*view, "takeName")->Get<engine::Button>()->OnSubmit();
-    EXPECT_EQ(name.Text(), "Queen <b>Mira");
     Restart();
     EXPECT_EQ(realm->contexts.appState->playerName().Name, "Queen <b>Mira");
     EXPECT_EQ(CleanPlayerName("a\nb  c " + std::string(40, 'x')), "ab  c " + std::string(18, 'x'));

@@ -7,6 +7,7 @@
 #include "game/rules/devtools/Kingdom.h"
 #include "game/rules/economy/EconomyUtils.h"
 #include "game/rules/frame/LocalDateTimeJumpChecker.h"
+#include "game/screens/stash/FlyingUiResourceController.h"
 #include "game/screens/timeaway/IdleProgressCards.h"
 #include "game/widgets/UiController.h"
 #include "tests/game/saves/StoredGame.h"
@@ -84,6 +85,10 @@ TEST_F(Absences, APlayerWhoComesBackADayLaterCollectsTheGoodsOfADay) {
     Collect();
     EXPECT_FALSE(IsCardShown());
     EXPECT_GT(Wood(), before);
+    int icons = 0;
+    FlyingUiResourceController::Find()->Object().ForEachInChildren<engine::Picture>(
+        [&icons](const engine::Picture& icon) { icons += icon.Object().IsActive(); });
+    EXPECT_EQ(icons, 30) << "ten of each good fly to its counter";
     EXPECT_TRUE(GameSaveSystem::Save(World(), GameSaveSystem::On::ThisThread));
 }
 
