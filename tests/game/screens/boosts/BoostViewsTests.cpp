@@ -37,7 +37,7 @@ TEST_F(BoostViews, AFilmBoostTellsWhatAnotherBrings) {
     SceneObject* const card = Build("Test: AdBoost(AdCartSpeedBoost1, cart, Name, Hint)\n");
     PlayFrames(2);
     EXPECT_EQ(TextOf(card, "activate/label"), "+4:00h");
-    EXPECT_TRUE(card->Find("resting")->IsActive());
+    EXPECT_TRUE(card->Find("Row/Column/resting")->IsActive());
     for (int i = 0; i < 3; ++i) Click(card->Find("activate"));
     EXPECT_EQ(TextOf(card, "activate/label"), "+0:00h");
     EXPECT_FALSE(card->Find("activate")->Get<Button>()->IsInteractable());
