@@ -94,7 +94,8 @@ engine::Routine ApplyPolicy(SessionPtr session, const RemoteConfigPolicy& policy
         co_return;
     }
     policy.RecordActivation(value, RemoteValue(policy.VALUE_VAR));
-    policy.ActivateValue();
+    if (policy.ActivateValue() && policy.changesGuideQuests && policy.GetValue() == 1)
+        CreateNewQuestsSystem::CreateGuideQuests(session->contexts);
 }
 
 /// The settings are there, or will not be in this run.

@@ -1,5 +1,4 @@
 #pragma once
-#include <functional>
 #include <string_view>
 
 #include "engine/base/Event.h"
@@ -25,8 +24,6 @@ public:
 
     /// Adds the goals that are missing.
     static void CreateGuideQuests(Contexts& contexts);
-    /// Whether there are more goals than usual; none: there are not.
-    static inline std::function<bool()> NewGuideQuestsActive;
     /// The goals of a run begin again in the next.
     static void ResetGuideQuests(Contexts& contexts);
     /// Shows the news of a large update once more. Answers false while they are being shown.

@@ -1,4 +1,5 @@
 // The goals with their rewards. Their ids are stored, and stay as they are where a goal has changed.
+#include "game/content/RemoteConfigPolicy.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/QuestContext.h"
@@ -117,10 +118,10 @@ void QuestScripts::CreateGuideQuests(Contexts& contexts) {
     const double prestige = PrestigeExtension::GetCurrentPrestige(meta);
     if (prestige > kPrestigeOfExperts) return;
     const bool isFirstRun = !meta.hasResets() || meta.resets().Value <= 0;
-    const auto& hasNewOnes = CreateNewQuestsSystem::NewGuideQuestsActive;
+    const bool hasNewOnes = RemoteConfigPolicies::NewGuideQuestsActive();
 
     for (const Goal& goal : Goals(prestige < kPrestigeOfAReset)) {
-        if (goal.when == Goal::WithNewGuideQuests && !(hasNewOnes && hasNewOnes())) continue;
+        if (goal.when == Goal::WithNewGuideQuests && !hasNewOnes) continue;
         if (goal.when == Goal::InTheFirstRun && !isFirstRun) {
             CreateNewQuestsSystem::SetQuestComplete(contexts, goal.id);
         } else if (!goal.text) {

@@ -8,6 +8,7 @@
 #include "game/lib/NumberExt.h"
 #include "game/lib/Text.h"
 #include "game/screens/quests/Goals.h"
+#include "game/screens/stash/FlyingUiResourceController.h"
 #include "game/widgets/Res.h"
 #include "game/widgets/UiViewBehaviour.h"
 
@@ -59,7 +60,12 @@ private:
         QuestEntity* quest = quest_.Get();
         if (!quest || !quest->hasState() || !Goals::IsFinished(*quest)) return;
         quest->ReplaceState(State_States::Collect);
-        if (quest->hasReward()) engine::Audio::Play("collect_reward");
+        if (!quest->hasReward()) return;
+        engine::Audio::Play("collect_reward");
+        FlyingUiResourceController* flying = FlyingUiResourceController::Find();
+        if (!flying) return;
+        for (const auto& [good, amount] : quest->reward().Resources)
+            if (amount > 0) flying->FlyResources(good, rewardText_->Transform());
     }
 
     EntityRef<QuestEntity> quest_;

@@ -8,6 +8,7 @@
 #include "engine/scene/Scenes.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Registered.h"
+#include "game/lib/ResourceTools.h"
 #include "game/screens/hud/ResourceView.h"
 #include "game/widgets/Res.h"
 #include "game/widgets/ScrollViewExt.h"
@@ -33,7 +34,7 @@ void FlyingUiResourceController::FlyResources(ResourceType type, const engine::R
     const auto* const counters = engine::Scenes::FindFirst<ResourcePanel>();
     if (!counters) return;
     counters->Object().ForEachInChildren<ResourceView>([&](const ResourceView& counter) {
-        if (counter.Type == type) MakeThemFly(Res::ResTypeToSprite(type), source, counter.Object());
+        if (counter.Type == ResourceTools::GetCategory(type)) MakeThemFly(Res::ResTypeToSprite(type), source, counter.Object());
     });
 }
 

@@ -14,7 +14,7 @@ public:
     /// None where no scene has it.
     static FlyingUiResourceController* Find();
 
-    /// Of a resource without a counter nothing flies.
+    /// To the counter of its category; what has none does not fly.
     void FlyResources(ResourceType type, const engine::RectTransform& source);
     void FlyGems(const engine::RectTransform& source);
 
