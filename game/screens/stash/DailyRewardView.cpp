@@ -19,6 +19,7 @@
 #include "game/rules/frame/System.h"
 #include "game/rules/stash/DailyReward.h"
 #include "game/screens/stash/FlyingUiResourceController.h"
+#include "game/widgets/ScrollViewExt.h"
 #include "game/widgets/UiController.h"
 
 namespace game {
@@ -69,8 +70,7 @@ public:
     void OnPreShow() override {
         UiViewBehaviour::OnPreShow();
         Contexts& contexts = Contexts::sharedInstance();
-        const int next =
-            TransactionTools::GetNextDailyRewardIndex(TransactionTools::GetDailyRewardBitmap(*contexts.gameMetaState));
+        const int next = NextDay();
         const bool isDue =
             contexts.appState->hasNtpTimeHandler() && TransactionTools::IsEligibleForDailyReward(contexts);
         const std::vector<DailyRewardEntry>& rewards = BalanceTools::Data().DailyRewardData;
@@ -83,9 +83,26 @@ public:
         show(*day30, kDaysInTheGrid + 1);
         collectText->SetText(T(isDue ? "Button/Collect" : "Button/Close"));
     }
+    void OnPostShow() override { StartRoutine(ScrollToNextDay()); }
 
 private:
     static constexpr int kDaysInTheGrid = 28;
+
+    static int NextDay() {
+        const uint32_t bitmap = TransactionTools::GetDailyRewardBitmap(*Contexts::sharedInstance().gameMetaState);
+        return TransactionTools::GetNextDailyRewardIndex(bitmap);
+    }
+
+    /// Low windows show only some of the weeks.
+    engine::Routine ScrollToNextDay() {
+        co_await engine::NextFrame();
+        const int day = NextDay();
+        const DailyRewardElement& element = day < kDaysInTheGrid    ? days.At(static_cast<size_t>(day))
+                                            : day == kDaysInTheGrid ? *day29
+                                                                    : *day30;
+        if (auto* const list = element.Object().GetInParents<engine::ScrollView>())
+            ScrollViewExt::CenterOnItem(*list, element.Transform(), 0);
+    }
 
     void CollectButtonPressed() {
         Contexts& contexts = Contexts::sharedInstance();
@@ -112,14 +129,12 @@ class HideDailyRewardButtonOnDay0 final : public engine::View {
 public:
     void OnCreated() override {
         Listen(Contexts::sharedInstance().gameMetaState->GetGroup(GameMetaStateMatcher::TxDailyReward)->OnEntityAdded,
-               [this](auto&&...) { target->SetActive(true); });
+               [this](auto&&...) { Object().SetActive(true); });
     }
     void OnEnabled() override {
-        target->SetActive(TransactionTools::GetLatestDailyReward(*Contexts::sharedInstance().gameMetaState));
+        if (!TransactionTools::GetLatestDailyReward(*Contexts::sharedInstance().gameMetaState))
+            Object().SetActive(false);
     }
-
-private:
-    engine::Ref<engine::SceneObject> target{this, "target"};
 };
 const engine::Registered<HideDailyRewardButtonOnDay0> kHideDailyRewardButton{"HideDailyRewardButtonOnDay0"};
 

@@ -98,7 +98,7 @@ TEST_F(ShopViews, TheFirstDailyRewardShowsWhilePeoplePlay) {
     meta->ReplaceSaveGameInfo(now, 1, "", false, false, "", {}, {}, {});
     SceneObject* const interface = engine::Template::Instantiate("Interface");
     auto& ui = *interface->Get<UiController>();
-    SceneObject* const button = Below(*interface, "target");
+    SceneObject* const button = Below(*interface, "gifts");
     const auto isCalendarOpen = [&] {
         PlayFrames(40);
         return ui.CurrentView() && ui.CurrentView() == ui.DailyRewardView;
