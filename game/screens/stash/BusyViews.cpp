@@ -7,6 +7,8 @@
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/rules/stash/Purchases.h"
+#include "game/saves/GameSaveSystem.h"
+#include "game/uplink/AwsUplink.h"
 
 namespace game {
 
@@ -23,7 +25,7 @@ public:
     }
     void OnDisabled() override {
         listening_ = {};
-        CancelCalls();
+        Cover(false);
     }
     void OnFrame() override {
         if (std::exchange(isDirty_, false)) Refresh();
@@ -31,18 +33,26 @@ public:
 
 private:
     void Refresh() {
-        constexpr float kPatience = 10;
         const bool isBusy = TransactionTools::HasUnconfirmedChest(*Contexts::sharedInstance().gameMetaState);
-        busy_->SetActive(isBusy);
-        text_->SetActive(false);
-        if (isBusy) {
-            CallLater(kPatience, [this] { text_->SetActive(true); });
-        } else {
-            CancelCalls();
-        }
+        if (isBusy != busy_->IsActiveSelf()) Cover(isBusy);
     }
 
-    engine::Ref<engine::SceneObject> busy_{this, "busy"}, text_{this, "busy/text"};
+    void Cover(bool isBusy) {
+        constexpr float kPatience = 10;
+        busy_->SetActive(isBusy);
+        text_->SetActive(false);
+        CancelCalls();
+        if (isBusy) CallRepeatedly(kPatience, kPatience, [this] { StillWaits(); });
+    }
+
+    /// The answer has failed, or did not know of what the player did meanwhile. The next one comes with the next save,
+    /// which could be minutes away.
+    void StillWaits() {
+        text_->SetActive(true);
+        if (AwsUplink::DeviceIsOnline()) GameSaveSystem::RequestManualSave(Contexts::sharedInstance());
+    }
+
+    engine::Ref<engine::SceneObject> busy_{this, "busy"}, text_{this, "busy/notice/text"};
     std::array<engine::Subscription, 2> listening_;
     bool isDirty_ = false;
 };

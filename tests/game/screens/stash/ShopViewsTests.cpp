@@ -5,6 +5,7 @@
 #include "game/rules/stash/Purchases.h"
 #include "game/rules/stash/TransactionTools.h"
 #include "game/screens/stash/InventoryItemView.h"
+#include "game/uplink/BackendChoice.h"
 #include "game/widgets/UiController.h"
 #include "tests/game/screens/RealmViews.h"
 
@@ -57,6 +58,16 @@ TEST_F(ShopViews, SellWhatTheGemsPayForAndOneChestAtATime) {
     EXPECT_TRUE(Below(*page, "busy")->IsActive()) << "nobody has confirmed it";
     Click(chest);
     EXPECT_EQ(Owned("Lc.Green.1"), 1);
+
+    SceneObject* const notice = Below(*Below(*page, "notice"), "text");
+    BackendChoice::SetBuiltIn([](const BackendRequest&) { return BackendReply{}; });
+    for (const bool isLong : {false, true}) {
+        EXPECT_FALSE(notice->IsActive());
+        for (int i = 0; i < (isLong ? 4 : 38); ++i) engine::RunFrame(0.25);
+        EXPECT_EQ(notice->IsActive(), isLong);
+    }
+    EXPECT_TRUE(contexts->gameEvents->isManualSaveRequestEvent()) << "the answer got lost, another one is due";
+    BackendChoice::SetBuiltIn({});
 
     TxCp answer = TransactionTools::GetLatestCheckpoint(*meta)->txCp();
     answer.CpId = 2;
