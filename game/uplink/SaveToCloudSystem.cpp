@@ -175,7 +175,7 @@ void SaveToCloudSystem::OnOutOfSync(const SaveGameResponseData& answer) {
         Notices::Announce(T("SaveManager/CloudSave"), T("SaveManager/ClientTooOld"));
     } else {
         LogResult("sync error - generic", "sync error - generic");
-        Notices::Announce(T("SaveManager/CloudSave"), T("SaveManager/LoadedFromCloud", answer.OtherDevice));
+        ServerSaves::TellWhoseGameRuns(answer.OtherDevice, !answer.SavegameMissing);
     }
     if (answer.SavegameMissing) {
         Logger::Debug("Save failed: savegame missing on server");

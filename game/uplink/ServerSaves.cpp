@@ -1,22 +1,28 @@
 #include "game/uplink/ServerSaves.h"
 
 #include <algorithm>
+#include <cmath>
+#include <utility>
 
+#include "engine/text/TextPieces.h"
 #include "engine/time/DateText.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/Contexts.h"
+#include "game/entities/GameContext.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/lib/Analytics.h"
 #include "game/lib/Logger.h"
 #include "game/lib/Notices.h"
 #include "game/lib/Text.h"
+#include "game/rules/quests/CreateNewQuestsSystem.h"
 #include "game/saves/GameSaveSystem.h"
 #include "game/saves/SaveGame.h"
 #include "game/saves/SaveGameInfoExt.h"
 #include "game/saves/SaveGameTools.h"
 #include "game/saves/SaveText.h"
 #include "game/uplink/HardReset.h"
+#include "game/uplink/SaveToCloudSystem.h"
 #include "game/uplink/Uplink.h"
 
 namespace game {
@@ -50,6 +56,25 @@ Reading Read(const std::string& save) {
     }
 }
 
+/// Whether the device has played on since the backend got the running game. A tutorial is not worth keeping.
+bool HasNews() {
+    constexpr double kSavedAtOnce = 10;
+    const auto saved = SaveGameTools::LastSaved();
+    if (!saved || !CreateNewQuestsSystem::IsTutorialComplete(Game())) return false;
+    const engine::DateTimeOffset uploaded = GameSaveSystem::EnsureSaveGameInfo(Game()).CloudSaveTime;
+    return std::abs((*saved - uploaded).TotalSeconds()) > kSavedAtOnce;
+}
+
+/// The backend refuses the running game, and keeps what it refuses.
+void KeepBeside() {
+    const auto land = static_cast<int>(Game().game->GetGroup(GameMatcher::PlayerOwned)->count());
+    std::string save = SaveText::Pack(SaveText::ToJson(*GameSaveSystem::TakeSnapshot(Game())));
+    auto request =
+        std::make_shared<SaveGameRequestData>(SaveToCloudSystem::CreateSaveRequest(std::move(save), land, &Game()));
+    request->LastSaveVersionId = "0";  // it goes on from nothing that is there
+    Uplink::Instance()->Queue().AddRequest(RequestType::SaveGame, std::move(request));
+}
+
 }  // namespace
 
 void ServerSaves::OnCreated() {
@@ -74,8 +99,12 @@ void ServerSaves::CheckForSavegameConflict(const LoginResponseData& login) {
     if (isOtherStart || (isOtherVersion && login.SaveGameDeviceId != device)) {
         LogAction("ConflictRequestReload");
         Logger::Debug("Login Result: Requesting Load.");
+        isKeptBeside_ = HasNews();
+        if (isKeptBeside_) KeepBeside();
         ForceDownloadServerSave(false);
-    } else if (isOtherVersion && info && SaveGameInfoExt::IsServerTimestampNewer(*info, login.SaveGameVersionCode)) {
+    } else if (isOtherVersion && info &&
+               // Without a version the answer to the first upload has never come.
+               (version.empty() || SaveGameInfoExt::IsServerTimestampNewer(*info, login.SaveGameVersionCode))) {
         LogAction("ServerSaveNewerForceSync");
         Logger::Debug("Login Result: Requesting Save to check sync.");
         Game().appState->isForceCloudSyncAfterNextLocalSave(true);
@@ -141,6 +170,12 @@ engine::Routine ServerSaves::Replace(std::shared_ptr<const LoadGameResponseData>
                                                               answer->ReapplyCheckpoint);
     LogAction("DownloadedSave.EventPosted");
     GameSaveSystem::RequestManualSave(Game());
+    if (std::exchange(isKeptBeside_, false)) TellWhoseGameRuns(answer->DeviceName, true);
+}
+
+void ServerSaves::TellWhoseGameRuns(const std::string& device, bool isOwnKept) {
+    const std::string text = T("SaveManager/LoadedFromCloud", engine::Literal(device));
+    Notices::Announce(T("SaveManager/CloudSave"), isOwnKept ? text + "\n\n" + T("SaveManager/KeptBeside") : text);
 }
 
 engine::Routine ServerSaves::ForceReset() {

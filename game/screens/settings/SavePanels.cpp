@@ -1,4 +1,5 @@
 // What stands above and below the player's saves.
+#include "engine/text/TextPieces.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/Registered.h"
 #include "engine/ui/Selectable.h"
@@ -53,7 +54,9 @@ private:
                        (isKnown ? LocalDateText(last) : T("Label/Never")));
         send->SetInteractable(CreateNewQuestsSystem::IsTutorialComplete(Game()));
     }
-    void ShowResult(bool isGood, const std::string& text) {
+    /// It may name a device.
+    void ShowResult(bool isGood, const std::string& told) {
+        const std::string text = engine::Literal(told);
         result->Object().SetActive(true);
         result->SetText(isGood ? "<color=#8CE63A>" + text : "<color=#FF9279>" + T("SaveManager/Error", text));
     }

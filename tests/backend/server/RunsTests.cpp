@@ -116,7 +116,7 @@ protected:
         ServerSaves::EnsureInstance();
         Uplink::Instance()->SendInitialLogin(false);
         Play(5);
-        EXPECT_TRUE(Link().IsReady()) << Link().GetStatusDebug();
+        EXPECT_NE(Link().IsReady(), isDown) << Link().GetStatusDebug();
     }
     void End() {
         if (!playing) return;
@@ -208,6 +208,48 @@ TEST_P(Runs, AnotherMachinePlaysOn) {
     Begin("desk");
     Play(10);
     EXPECT_EQ(Prestige(), 6);
+}
+
+TEST_P(Runs, WhatWasPlayedWithoutTheBackendIsKeptBesideTheGameOfAnotherMachine) {
+    Begin("desk");
+    EXPECT_EQ(Upload(), "Saved.");
+    const std::string secret = DeveloperAuthenticatedCredentials::OwnSecret();
+    isDown = true;
+    Log().ReplaceQuestCompletedState({{"NQ_END"}});
+    Play(60);
+    Log().ReplacePrestige(7);
+    End();
+    isDown = false;
+    Begin("sofa");
+    key = secret;
+    AccountHandler::Instance()->GplayLogin(true, false);
+    Play(15);
+    Log().ReplacePrestige(6);
+    EXPECT_EQ(Upload(), "Saved.");
+    key.clear();
+
+    Begin("desk");
+    Play(10);
+    EXPECT_EQ(Prestige(), 6);
+    SlotListResponseData slots;
+    Queue().SendGetSlotListRequest([&](const SlotListResponseData* answer, const RequestError&) { slots = *answer; });
+    Play(3);
+    EXPECT_THAT(slots.SaveGamePrestige, testing::ElementsAre("6", "7"));
+    EXPECT_THAT(slots.Editable, testing::ElementsAre(true, false));
+}
+
+TEST_P(Runs, TheFirstStartNeedsNoNetwork) {
+    isDown = true;
+    Begin("desk");
+    GiveGemsTest(Log(), 5000);
+    const int chest = BuyItemWithGems(Log(), "Lc.Green.1", 0);
+    EXPECT_TRUE(playing->game.Save());
+    Play(10);
+    EXPECT_TRUE(HasUnconfirmedChest(Log()));
+    isDown = false;
+    Play(60);
+    EXPECT_FALSE(HasUnconfirmedChest(Log()));
+    EXPECT_FALSE(OpenChest(Log(), chest).empty());
 }
 
 TEST_P(Runs, WhatWaitsIsSentWhenTheBackendIsBack) {
