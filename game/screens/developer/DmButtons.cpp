@@ -8,6 +8,7 @@
 #include "game/entities/GridEntityExt.h"
 #include "game/lib/Text.h"
 #include "game/rules/devtools/DeveloperTools.h"
+#include "game/rules/quests/CreateNewQuestsSystem.h"
 #include "game/services/DeveloperMode.h"
 
 namespace game {
@@ -27,6 +28,18 @@ private:
 };
 const engine::Registered<DmTimeWarpButton> kDmTimeWarpButton{"DmTimeWarpButton",
                                                              {{"minutes", &DmTimeWarpButton::Minutes}}};
+
+/// The player has learned all that there is to learn.
+class DmFinishTutButton final : public engine::View {
+public:
+    void OnCreated() override {
+        Listen(btn->Clicked(), [] { CreateNewQuestsSystem::EndQuests(Contexts::sharedInstance(), true); });
+    }
+
+private:
+    engine::Ref<engine::Button> btn{this};
+};
+const engine::Registered<DmFinishTutButton> kDmFinishTutButton{"DmFinishTutButton"};
 
 /// Among the settings; nobody else finds it.
 class DmButton final : public engine::View {

@@ -61,7 +61,7 @@ TEST_F(DeveloperMenu, HasNoButtonThatBreaksTheGame) {
     for (const std::string& text : texts) {
         // Those that end the game, and saves, which have a test of their own.
         if (text == "Crash" || text == "ResetLoop" || text == "Delete Save" || text.starts_with("Load")) continue;
-        if (text.empty()) continue;
+        if (text.empty() || text == "+8 h" || text == "+1 day") continue;  // as "+1 h", but long
         SCOPED_TRACE(text);
         Press(text);
         EXPECT_TRUE(GameController::Instance()->IsRunning());

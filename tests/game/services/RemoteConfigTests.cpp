@@ -6,6 +6,7 @@
 #include "game/content/RemoteConfigPolicy.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/GameMetaStateContext.h"
+#include "game/entities/QuestContext.h"
 #include "game/lib/MainThreadDispatcherSingleton.h"
 #include "game/rules/frame/FreezableFeature.h"
 #include "game/rules/frame/IdleTimeCalculator.h"
@@ -82,7 +83,7 @@ TEST_F(RemoteConfigTest, ANewPlayerKeepsTheVariantThatHeGot) {
     EXPECT_THAT(heard.lines, Not(Contains(StartsWith("Exp_Egb2")))) << "not in that test";
     EXPECT_EQ(RemoteConfigPolicyEarlyGameBalance2.GetState(), State::NotStartedHasRemoteConfig);
     EXPECT_EQ(BalanceTools::Data().MinPrestigeForCastleLevel7, 15);
-    EXPECT_TRUE(RemoteConfigPolicies::NewGuideQuestsActive());
+    EXPECT_TRUE(contexts.quest->GetEntityWithQuestId("GQ_3rdFoodStore")) << "the new goals follow at once";
 
     BalanceData next = *data;
     RemoteConfigPolicies::Apply(next);
