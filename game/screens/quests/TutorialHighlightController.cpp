@@ -24,6 +24,12 @@ namespace {
 constexpr float kCounters = 108, kArrow = 104;  // heights, in units of the canvas
 constexpr float kLookTime = 0.7f;               // a little longer than the camera takes
 
+const engine::SheetPlace* OpenSheet() {
+    const UiController* ui = UiController::Instance();
+    const UiViewBehaviour* view = ui ? ui->CurrentView() : nullptr;
+    return view ? view->Object().Get<engine::SheetPlace>() : nullptr;
+}
+
 }  // namespace
 
 void TutorialHighlightController::OnCreated() {
@@ -68,7 +74,8 @@ void TutorialHighlightController::HighlightCell(const std::string& cellTag, bool
 
     cell_ = view;
     nextLook_ = engine::Clock::Main().PreciseTime();
-    if (CameraController* camera = moveCam ? CameraController::Instance() : nullptr) {
+    // The middle of the screen may lie behind a sheet; FollowCell knows what is free beside it.
+    if (CameraController* camera = moveCam && !OpenSheet() ? CameraController::Instance() : nullptr) {
         camera->ZoomToPos(view->Object().Position(), 1);
         ++nextLook_;
     }
@@ -128,9 +135,7 @@ void TutorialHighlightController::FollowCell() {
 }
 
 engine::Rect TutorialHighlightController::FreePart() const {
-    const UiController* ui = UiController::Instance();
-    const UiViewBehaviour* view = ui ? ui->CurrentView() : nullptr;
-    const auto* sheet = view ? view->Object().Get<engine::SheetPlace>() : nullptr;
+    const engine::SheetPlace* sheet = OpenSheet();
     engine::Rect part = sheet ? sheet->FreePart() : engine::Rect{0, 0, 1, 1};
     part.height -= (kCounters + kArrow) / Transform().Height();
     return part;
