@@ -135,8 +135,8 @@ Sequence OpenChestAnimationView::Throw(InventoryItemView& card, bool isLastOfIts
         .Insert(0, Tween::MoveLocal(object, home, 1).Ease(Ease::OutCirc))
         .Insert(0.4, Tween::PunchScale(object, squash, 0.15f));
     if (isLastOfItsSlot) {
-        const engine::Handle<InventoryItemView> shown(&card);
-        sequence.OnComplete([shown, stackSize] { shown->SetStackSize(stackSize); });
+        sequence.OnComplete(
+            [shown = engine::Handle<InventoryItemView>(&card), stackSize] { shown->SetStackSize(stackSize); });
     }
     return sequence;
 }
