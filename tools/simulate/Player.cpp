@@ -17,12 +17,14 @@ namespace {
 constexpr double kNever = std::numeric_limits<double>::infinity();
 }
 
-void Player::Play(double seconds) {
+int Player::Play(double seconds) {
+    int count = 0;
     const double end = realm_.clock + seconds;
-    double lookedAtReset = -kNever;
+    double lookedAround = -kNever;
     while (realm_.clock < end) {
-        if (realm_.clock - lookedAtReset > 300) {
-            lookedAtReset = realm_.clock;
+        if (realm_.clock - lookedAround > 300) {
+            lookedAround = realm_.clock;
+            realm_.VisitVillages();
             realm_.MaybeReset();
         }
         const double left = end - realm_.clock;
@@ -50,11 +52,13 @@ void Player::Play(double seconds) {
         }
         if (bought) {
             Do(*bought);
+            ++count;
             realm_.Wait(1.5, true);
         } else {
             realm_.Wait(std::clamp(std::min(soonest, left), 1.0, 30.0), true);
         }
     }
+    return count;
 }
 
 double Player::SecondsUntil(const Amounts& cost) const {

@@ -8,7 +8,8 @@ class Player {
 public:
     explicit Player(Realm& realm) : realm_(realm) {}
 
-    void Play(double seconds);
+    /// Answers how many things were bought.
+    int Play(double seconds);
 
 private:
     enum class Act { Castle, Claim, Upgrade, Automate, Fetch, Build, Replace };

@@ -128,6 +128,7 @@ void Realm::BeginRun() {
     stock = ToAmounts(start);
     collected = {};
     goals_.clear();
+    villages_.BeginRun(map, prestige);
     Refresh();
 }
 
@@ -144,7 +145,8 @@ double Realm::Boost(BuildingType kind) const {
     const auto& levels = BalanceTools::Data().TechtreeBasicUpgradeData.Data;
     const auto level = static_cast<size_t>(std::max(Level(TechOf(kind)), 1));
     double boost = BalanceTools::ComputePrestigeProductionBoost(prestige) * levels[level].Multiplier;
-    if (resets > 0) boost *= 1.25 + map;
+    if (resets > 0) boost *= 1.1 + 0.8 * map;
+    boost *= villages_.Boost(kind, castle, Lands());
     const int neighbours = Level(NeighboursOf(kind));
     const auto built = buildings.find(kind);
     const double count = built == buildings.end() ? 0 : static_cast<double>(built->second.size());
@@ -242,12 +244,18 @@ std::pair<double, size_t> Realm::Tapping() const {
 
 void Realm::Wait(double seconds, bool isPlaying) {
     const auto [taps, tapped] = isPlaying ? Tapping() : std::pair<double, size_t>{0, 0};
+    Amounts gains;
     for (size_t i = 0; i < 3; ++i) {
         double gain = (income[i] + (taps > 0 && tapped == i ? taps : 0)) * seconds;
         if (!isPlaying) {  // what nobody fetches ends when the huts are full
             const double part = carts_[i] == 0 ? 0 : fetched_[i];
             gain = gain * part + std::min(gain, income[i] * 45) * (1 - part);
         }
+        gains[i] = gain;
+    }
+    villages_.Deliver(clock, seconds, Lands(), gains);
+    for (size_t i = 0; i < 3; ++i) {
+        double gain = gains[i];
         collected[i] += gain;
         if (i == 2 && isResearching) {
             // A cartload is worth a few science; a quarter is kept for buildings and the castle.
@@ -295,10 +303,22 @@ void Realm::ChooseResearch() {
     }
 }
 
-int Realm::Lands() const {
+int Realm::BoughtLands() const {
     int sum = 0;
     for (const auto& [terrain, count] : used) sum += count;
     return sum;
+}
+int Realm::Lands() const { return BoughtLands() + villages_.Tiles(); }
+
+void Realm::VisitVillages() {
+    const std::string news =
+        villages_.Visit(clock, prestige, BoughtLands(), Level("Tech.BridgeBuilding") > 0, income);
+    if (news.empty()) return;
+    Note(news);
+    std::vector<BuildingType> kinds;
+    for (const auto& [type, levels] : buildings) kinds.push_back(type);
+    villages_.Deploy(FindTech("Tech.Castle")->AmountUnlock[static_cast<size_t>(Level("Tech.Castle") - 1)], kinds);
+    Refresh();
 }
 
 int Realm::FreeTiles(TerrainType terrain) const {
@@ -314,14 +334,14 @@ Amounts Realm::ClaimCost(TerrainType terrain) const {
     }
     int free = 0;
     for (const auto& [land, count] : used) free += std::min(FreeTiles(land), count);
-    const int existing = Lands() + BalanceTools::Data().GetMap(map)->Start - free;
+    const int existing = BoughtLands() + BalanceTools::Data().GetMap(map)->Start - free;
     return ToAmounts(BalanceTools::CoreBuildCost(Settlement, existing));
 }
 
 bool Realm::CanClaim(TerrainType terrain) const {
     const bool isKnown = Level(TechOf(terrain)) > 0 && castle >= CastleUnlocks::GetLevelForTerrainUnlock(terrain);
     const auto found = used.find(terrain);
-    return isKnown && (found == used.end() ? 0 : found->second) < 2 + ShareOf(terrain) * (Lands() + 8);
+    return isKnown && (found == used.end() ? 0 : found->second) < 2 + ShareOf(terrain) * (BoughtLands() + 8);
 }
 
 int Realm::CastleCap() const {

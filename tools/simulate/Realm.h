@@ -5,14 +5,15 @@
 #include <vector>
 
 #include "tools/simulate/Kinds.h"
+#include "tools/simulate/Villages.h"
 
 namespace simulate {
 
 inline constexpr double kDay = 86400;
 
 /// A realm as far as its numbers go: what a reset keeps, and the run on the current map. It knows no places: every
-/// store reaches every producer. Edicts, governors, shrines, villages and boosters count together as one factor: none
-/// before the first reset, 1.25 after it, and one more on each further map.
+/// store reaches every producer. Edicts, shrines and boosters count together as one factor: none before the first
+/// reset, 1.1 after it, and 0.8 more on each further map.
 class Realm {
 public:
     struct Event {
@@ -33,7 +34,8 @@ public:
     void Wait(double seconds, bool isPlaying);
 
     // Land.
-    int Lands() const;
+    int Lands() const;        // all of it
+    int BoughtLands() const;  // without what came with villages
     int FreeTiles(game::TerrainType terrain) const;
     Amounts ClaimCost(game::TerrainType terrain) const;
     bool CanClaim(game::TerrainType terrain) const;
@@ -49,6 +51,8 @@ public:
     void Upgrade(game::BuildingType kind, int levels);
     void ChooseResearch();
     void MeetGoals();
+
+    void VisitVillages();
 
     double ResetGain() const;
     /// Leaves once the growth of prestige has passed its peak and production would triple, or double later on.
@@ -79,6 +83,7 @@ private:
     double paid_ = 0, bestPace_ = 0;
     std::set<std::string> seen_;
     std::set<size_t> goals_;
+    Villages villages_;
     std::map<game::BuildingType, double> boosts_, output_;
     Amounts carts_{}, fetched_{};  // the part of the output that carts fetch by themselves
 };

@@ -19,21 +19,24 @@ constexpr int kSessionsADay = 4;
 /// Nothing new for so long would lose the player.
 constexpr double kLongestGap = 14 * simulate::kDay;
 
-/// Answers when the sessions began.
-std::vector<double> PlayDays(simulate::Realm& realm, double days) {
+struct Session {
+    double start;
+    int purchases;
+};
+
+std::vector<Session> PlayDays(simulate::Realm& realm, double days) {
     using simulate::kDay;
-    std::vector<double> sessions{0};
     simulate::Player player(realm);
     realm.PlayOpening(90);
-    player.Play(kFirstSession - realm.clock);
+    std::vector<Session> sessions{{0, player.Play(kFirstSession - realm.clock)}};
     constexpr double kPause = kDay * 2 / 3 / kSessionsADay;
     for (double day = 0; day < days; ++day) {
         for (int i = 1; i <= kSessionsADay; ++i) {
             const double start = day * kDay + i * kPause;
             if (start <= realm.clock) continue;
             realm.Wait(start - realm.clock, false);
-            sessions.push_back(realm.clock);
-            player.Play(kSession);
+            const double began = realm.clock;
+            sessions.push_back({began, player.Play(kSession)});
         }
         realm.Wait(std::max(0.0, (day + 1) * kDay - realm.clock), false);
     }
@@ -52,17 +55,25 @@ bool HasEvent(const std::vector<simulate::Realm::Event>& events, double from, do
 }
 
 /// Answers what is broken of what the first days promise, and of what holds for all.
-std::string FindBrokenPromise(const simulate::Realm& realm, const std::vector<double>& sessions) {
-    constexpr size_t kEarlySessions = 3 * kSessionsADay;
+std::string FindBrokenPromise(const simulate::Realm& realm, const std::vector<Session>& sessions) {
+    using simulate::kDay;
+    constexpr size_t kEarlySessions = 14 * kSessionsADay;
+    constexpr int kLeastPurchases = 15;
     const auto& events = realm.events;
     const auto early = std::ranges::count_if(events, [](const auto& event) { return event.clock < kFirstSession; });
     if (early < 15) return "only " + std::to_string(early) + " new things in the first hour";
     if (!HasEvent(events, 0, kFirstSession, "land")) return "no land in the first hour";
     for (size_t i = 0; i + 2 < std::min(sessions.size(), kEarlySessions); ++i) {
-        if (!HasEvent(events, sessions[i], sessions[i + 2]))
-            return "two sessions without anything new from " + simulate::ShowTime(sessions[i]) + " on";
+        if (!HasEvent(events, sessions[i].start, sessions[i + 2].start))
+            return "two sessions without anything new from " + simulate::ShowTime(sessions[i].start) + " on";
     }
-    if (realm.clock >= 3 * simulate::kDay && !HasEvent(events, simulate::kDay, 3 * simulate::kDay, "reset 1 "))
+    for (const Session& session : sessions) {
+        if (session.start >= 7 * kDay || session.purchases >= kLeastPurchases) continue;
+        return "only " + std::to_string(session.purchases) + " purchases in the session at " +
+               simulate::ShowTime(session.start);
+    }
+    if (realm.clock >= kDay && !HasEvent(events, 0, kDay, "village")) return "no village on the first day";
+    if (realm.clock >= 3 * kDay && !HasEvent(events, kDay, 3 * kDay, "reset 1 "))
         return "the first reset does not come on the second or third day";
     double last = 0;
     for (const auto& event : events) {
@@ -79,7 +90,7 @@ int main(int count, char** arguments) {
     try {
         if (!game::GameData::LoadSpecificBalanceDataVersion(25)) throw std::runtime_error("no balance data");
         simulate::Realm realm;
-        const std::vector<double> sessions = PlayDays(realm, days);
+        const std::vector<Session> sessions = PlayDays(realm, days);
         std::puts("| when | played | what |\n|---|---|---|");
         for (const auto& [clock, played, text] : realm.events) {
             std::printf("| %s | %s | %s |\n", simulate::ShowTime(clock).c_str(), ShowPlayed(played).c_str(),
