@@ -6,18 +6,29 @@
 
 namespace game {
 
-std::string DateText(engine::DateTimeOffset time) {
+namespace {
+bool IsEnglish() { return Localisation::Main().Current().code == "en"; }
+}  // namespace
+
+std::string DateText(engine::DateTimeOffset time) { return DayText(time) + " " + ClockText(time); }
+
+std::string DayText(engine::DateTimeOffset time) {
     const auto at = time.Local();
-    if (Localisation::Main().Current().code != "en") {
-        return Format("{0}.{1}.{2} {3}:{4:00}", at.day, at.month, at.year, at.hour, at.minute);
-    }
-    return Format("{0}/{1}/{2} {3}:{4:00} {5}", at.month, at.day, at.year, (at.hour + 11) % 12 + 1, at.minute,
-                  at.hour < 12 ? "AM" : "PM");
+    return IsEnglish() ? Format("{0}/{1}/{2}", at.month, at.day, at.year)
+                       : Format("{0}.{1}.{2}", at.day, at.month, at.year);
 }
 
-std::string LocalDateText(engine::DateTimeOffset time) {
-    time.offsetMinutes = engine::Clock::Main().Now().offsetMinutes;
-    return DateText(time);
+std::string ClockText(engine::DateTimeOffset time) {
+    const auto at = time.Local();
+    if (!IsEnglish()) return Format("{0}:{1:00}", at.hour, at.minute);
+    return Format("{0}:{1:00} {2}", (at.hour + 11) % 12 + 1, at.minute, at.hour < 12 ? "AM" : "PM");
 }
+
+engine::DateTimeOffset AtDevice(engine::DateTimeOffset time) {
+    time.offsetMinutes = engine::Clock::Main().Now().offsetMinutes;
+    return time;
+}
+
+std::string LocalDateText(engine::DateTimeOffset time) { return DateText(AtDevice(time)); }
 
 }  // namespace game

@@ -8,8 +8,12 @@
 namespace game {
 
 void SegmentedSliderWithPreviewSegment::OnCreated() {
-    originalColor_ = icon_->Tint();
     for (engine::Slider* slider : {mainSlider_.Get(), previewSlider_.Get()}) slider->SetEnabled(false);
+}
+
+void SegmentedSliderWithPreviewSegment::SetDone(bool isDone) {
+    icon_->SetGrey(isDone);
+    if (done_) done_->SetActive(isDone);
 }
 
 void SegmentedSliderWithPreviewSegment::Show(float value, float preview) {

@@ -5,11 +5,13 @@
 
 namespace game {
 
-/// One piece of a segmented slider: two sliders that only show, a sign and a toggle.
+/// One piece of a segmented slider: two sliders that only show, a sign and a toggle. The sign is grey once what it
+/// stands for is done.
 class SegmentedSliderWithPreviewSegment final : public engine::View {
 public:
-    void MakeGreen() { icon_->SetTint(originalColor_); }
-    void MakeGrey() { icon_->SetTint({0.5f, 0.5f, 0.5f, 1}); }
+    void MakeGreen() { SetDone(false); }
+    void MakeGrey() { SetDone(true); }
+    void SetIcon(std::string_view sprite) { icon_->SetSprite(sprite); }
     /// How much of the segment is full now, and how much will be.
     void Show(float value, float preview);
     engine::Toggle* GetToggle() const { return toggle_; }
@@ -17,10 +19,12 @@ public:
     void OnCreated() override;
 
 private:
+    void SetDone(bool isDone);
+
     engine::Ref<engine::Slider> mainSlider_{this, "main"}, previewSlider_{this, "preview"};
     engine::Ref<engine::Toggle> toggle_{this, "toggle", engine::kOptional};
     engine::Ref<engine::Picture> icon_{this, "icon"};
-    engine::Color originalColor_;
+    engine::Ref<engine::SceneObject> done_{this, "done", engine::kOptional};
 };
 
 /// A value that fills the active ones of its segments one after another. It follows its target, which each segment

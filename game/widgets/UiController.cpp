@@ -134,7 +134,7 @@ bool UiController::ComesBack(const UiViewBehaviour* last, const UiViewBehaviour*
     // From these one returns to the panel of a cell, as long as the cell is selected.
     return IsOneOf(hidden,
                    {ResetGameUiView, TechTreeView, ShopAndStashView, GlobalBuildListView, ClaimLandEffectPopupView,
-                    ResourceProductionListView, GovernorInventoryView}) &&
+                    ResourceProductionListView, GovernorInventoryView, GovernorUserTimeOffsetView}) &&
            IsOneOf(last, {EmptyLandView, UpgradeView, ReallyClaimLandView, NeutralVillageQuestView, VillageTileSwapView,
                           AddToTradeRouteView}) &&
            GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance());

@@ -45,6 +45,7 @@ public:
     Screen ResourceProductionListView{this, "ResourceProductionListView", engine::kOptional};
     Screen TechTreeView{this, "TechTreeView", engine::kOptional};
     Screen NeutralVillageQuestView{this, "NeutralVillageQuestView", engine::kOptional};
+    Screen GovernorUserTimeOffsetView{this, "GovernorUserTimeOffsetView", engine::kOptional};
     Screen VillageTileSwapView{this, "VillageTileSwapView", engine::kOptional};
     Screen GovernorInventoryView{this, "GovernorInventoryView", engine::kOptional};
     Screen GovernorSubSelectorView{this, "GovernorSubSelectorView", engine::kOptional};  // picks over the one above
@@ -79,6 +80,7 @@ public:
 
     void ShowAddToTradeRouteView() { ShowView(AddToTradeRouteView); }
     void ShowNeutralVillageQuestView() { ShowView(NeutralVillageQuestView); }
+    void ShowGovernorUserTimeOffsetView() { ShowView(GovernorUserTimeOffsetView); }
     void ShowEmptyLandView() { ShowView(EmptyLandView); }
     void ShowDestroyBuildingView() { ShowView(DestroyBuildingView); }
     void ShowResourceLinkView() { ShowView(ResourceLinkView); }

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "engine/ui/Registered.h"
+#include "game/entities/GameMetaStateContext.h"
 #include "game/lib/Random.h"
 #include "game/rules/governors/GovernorGeneration.h"
 
@@ -29,6 +30,11 @@ const std::string& GovernorAssetProvider::GetNewFace(int seed) {
         newFaces_[seed] = static_cast<size_t>(MersenneTwister(seed).Next()) % Faces.size();
     }
     return Faces[newFaces_.at(seed)];
+}
+
+const std::string& GovernorAssetProvider::FaceOf(const GameMetaStateEntity& governor) {
+    const std::string& own = GetFace(governor.hasAssetId() ? governor.assetId().Id : "");
+    return own.empty() ? GetNewFace(governor.txSeed().Seed) : own;
 }
 
 std::string_view ClassVariant(GovernorClass governorClass) {

@@ -10,6 +10,8 @@
 
 namespace game {
 
+class GameMetaStateEntity;
+
 /// How governors look. A scene may bring its own.
 class GovernorAssetProvider final : public SceneSingleton<GovernorAssetProvider> {
 public:
@@ -26,6 +28,8 @@ public:
     const std::string& GetFace(const std::string& name) const;
     /// The same face for a seed each time.
     const std::string& GetNewFace(int seed);
+    /// His own face, or the one that goes with his seed.
+    const std::string& FaceOf(const GameMetaStateEntity& governor);
 
     /// New governors get one of these faces.
     void OnCreated() override;

@@ -26,13 +26,6 @@ void Switch(const engine::Ref<engine::SceneObject>& part, bool shown) {
     if (part) part->SetActive(shown);
 }
 
-/// His own face, or the one that goes with his seed.
-const std::string& FaceOf(const GameMetaStateEntity& governor) {
-    GovernorAssetProvider& assets = *GovernorAssetProvider::Instance();
-    const std::string& own = assets.GetFace(governor.hasAssetId() ? governor.assetId().Id : "");
-    return own.empty() ? assets.GetNewFace(governor.txSeed().Seed) : own;
-}
-
 /// Half of all governors look to the other side.
 bool IsMirrored(int seed) {
     if (seed <= 0) return true;
@@ -142,7 +135,7 @@ void GovernorItemView::ShowGovernor(const GameMetaStateEntity& governor) {
     if (portrait_) {
         portrait_->Object().SetActive(true);
         portrait_->SetGrey(false);
-        portrait_->SetSprite(FaceOf(governor));
+        portrait_->SetSprite(GovernorAssetProvider::Instance()->FaceOf(governor));
         portrait_->Object().SetLocalScale({IsMirrored(governor.txSeed().Seed) ? -1.0f : 1.0f, 1, 1});
     }
     ShowPlace(governor);

@@ -19,6 +19,10 @@ protected:
         : ReactiveSystem(contexts.input->CreateCollector(InputMatcher::SelectedGridCell, event)), contexts_(contexts) {}
 
     GameEntity* Selected() { return GridEntityExt::GetSelectedCellEntity(contexts_); }
+    /// It has a panel of its own.
+    static bool IsVillageInSight(const GameEntity* cell) {
+        return GameRules::IsNeutralVillageCenter(cell) && !cell->isHidden();
+    }
     bool IsEditingMap() {
         return contexts_.viewModel->hasGameUiMode() &&
                contexts_.viewModel->gameUiMode().Value == GameUiMode_Mode::MapEdit;
@@ -58,6 +62,7 @@ private:
         UiController* ui = UiController::Instance();
         if (!ui || IsEditingMap()) return;
         GameEntity* cell = Selected();
+        if (IsVillageInSight(cell)) return;
         if (cell && (cell->hasClaimLandEffect() || !cell->isPlayerOwned() ||
                      GridEntityExt::GetBuildingType(cell) == BuildingType::Collectible)) {
             ui->ShowReallyClaimLandView(*cell);
@@ -155,5 +160,16 @@ private:
     }
 };
 SYSTEM(CloseUpgradeAndEmptyLandMenuOnGridDeselectionSystem)
+
+class NeutralVillageQuestOpenViewOnGridSelectionSystem : public SelectionSystem {
+public:
+    explicit NeutralVillageQuestOpenViewOnGridSelectionSystem(Contexts& contexts) : SelectionSystem(contexts) {}
+
+private:
+    void React(std::span<InputEntity* const>) override {
+        if (!IsEditingMap() && IsVillageInSight(Selected())) UiController::Instance()->ShowNeutralVillageQuestView();
+    }
+};
+SYSTEM(NeutralVillageQuestOpenViewOnGridSelectionSystem)
 
 }  // namespace game

@@ -1,0 +1,183 @@
+#include "game/screens/villages/NeutralVillageQuestView.h"
+
+#include "engine/time/Clock.h"
+#include "game/entities/AppStateContext.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
+#include "game/entities/GridEntityExt.h"
+#include "game/entities/ViewModelContext.h"
+#include "game/lib/Text.h"
+#include "game/rules/building/GameRules.h"
+#include "game/rules/frame/IdleTimeCalculator.h"
+#include "game/rules/governors/GovernorTime.h"
+#include "game/rules/governors/GovernorViewContextExt.h"
+#include "game/rules/transport/PathCacheExt.h"
+#include "game/rules/villages/NeutralVillageQuestTools.h"
+#include "game/rules/villages/VillageDeliveries.h"
+#include "game/rules/villages/VillageIntake.h"
+#include "game/rules/villages/VillageOffers.h"
+#include "game/widgets/SelectedCellObserverView.h"
+#include "game/widgets/UiController.h"
+
+namespace game {
+
+using namespace NeutralVillageQuestTools;
+
+namespace {
+
+Contexts& Game() { return Contexts::sharedInstance(); }
+
+bool IsWaitingForShift() {
+    return GovernorTime::IsDuringGovernorUserOffsetShiftState(*Game().gameMetaState,
+                                                              GameContextExt::GetGameTime(*Game().game));
+}
+
+/// Why nothing can be delivered now; empty when the clock can be trusted.
+std::string ClockProblem(GameEntity& center) {
+    AppStateContext& app = *Game().appState;
+    if (!app.hasNtpTimeHandler() || app.ntpTimeHandler().TimeCalculator->IsCurrentTimeClamped())
+        return "Error/TimeCheckNeeded";
+    return ValidateGovernorTimestampAndDestroyGovernorIfInvalid(Game(), center) ? "" : "Error/TimeSyncError";
+}
+
+}  // namespace
+
+// Parts
+
+void NeutralVillageQuestPauseResumeButton::UpdateQuest(GameEntity& center) {
+    const bool isActive = IsQuestActive(center);
+    const std::string problem =
+        NeutralVillageQuestView::IsVillageReachable(&center) ? ClockProblem(center) : "Label/Quest/VillageNotConnected";
+    mainImage_->SetSprite(isActive ? "pause" : "play");
+    button_->SetInteractable(isActive || problem.empty());
+    notConnectedMessage_->Object().SetActive(!problem.empty());
+    if (!problem.empty()) notConnectedMessage_->SetText(T(problem));
+}
+
+void GovernorQuestSlotView::OnCreated() {
+    Listen(button_->Clicked(), [] {
+        const GameEntity* const center = GridEntityExt::GetSelectedCellEntity(Game());
+        if (!center) return;
+        GovernorViewContextExt::SetNeutralVillageGovernorPreviewMode(GridEntityExt::GetCellPosition(*center));
+        UiController::Instance()->ShowGovernorInventoryView();
+    });
+}
+
+void GovernorQuestSlotView::UpdateQuest(const GameEntity& center) {
+    GameMetaStateEntity* const governor =
+        IsGovernorLooted(Game(), center) || IsWaitingForShift() ? nullptr : GetEphemeralGovernor(Game(), center);
+    noGovernorIndicator_->SetActive(!governor);
+    governorItemView_->Object().SetActive(governor);
+    button_->SetInteractable(governor);
+    if (governor) governorItemView_->SetData(GovernorItemView::ViewMode::Normal, governor);
+}
+
+// The view
+
+GameEntity* NeutralVillageQuestView::Center() {
+    GameEntity* const cell = GridEntityExt::GetSelectedCellEntity(Game());
+    return GameRules::IsNeutralVillageCenter(cell) ? cell : nullptr;
+}
+
+bool NeutralVillageQuestView::IsVillageReachable(const GameEntity* center) {
+    static const PathBlacklistAndOptions options{{}, PfOptions::AllowVillageTiles | PfOptions::UnlimitedPathLength};
+    return center && PathCacheExt::GetPath(Game(), GridEntityExt::GetCellPosition(*center),
+                                           GridEntityExt::GetCastlePos(*Game().game), options);
+}
+
+void NeutralVillageQuestView::OnCreated() {
+    Listen(pauseResumeButton_->Clicked(), [this] { QuestPauseResumeClicked(); });
+    Listen(completeButton_->Clicked(), [this] { QuestCompleteClicked(); });
+}
+
+void NeutralVillageQuestView::OnPreShow() {
+    UiViewBehaviour::OnPreShow();
+    Game().viewModel->ReplaceGameUiMode(GameUiMode_Mode::Upgrade);
+    nextLook_ = 0;
+}
+
+void NeutralVillageQuestView::OnPostHide() {
+    UiViewBehaviour::OnPostHide();
+    Game().viewModel->ReplaceGameUiMode(GameUiMode_Mode::Normal);
+}
+
+/// What changes with the time alone.
+void NeutralVillageQuestView::OnFrame() {
+    GameEntity* const center = Center();
+    if (!center) return;
+    const float now = engine::Clock::Main().Time();
+    const bool isOver = pause_->IsActiveSelf() && IsQuestTimeover(Game(), *center, 0);
+    if (!isOver && now < nextLook_) return;
+    nextLook_ = now + 1;
+    const bool isOther = offered_.Get() != GetEphemeralGovernor(Game(), *center);
+    if (isOver || isOther || timeShiftView_->IsActiveSelf() != IsWaitingForShift()) UpdateQuestViews(*center);
+}
+
+void NeutralVillageQuestView::UpdateQuestViews(GameEntity& center) {
+    if (!GameRules::IsNeutralVillageCenter(&center)) return;
+    const bool isWaiting = IsWaitingForShift();
+    offered_ = GetEphemeralGovernor(Game(), center);
+    timeShiftView_->SetActive(isWaiting);
+    progressView_->Object().SetActive(!isWaiting);
+    foot_->SetActive(!isWaiting);
+    if (isWaiting) return;
+
+    progressView_->UpdateQuest();
+    pauseResumeButton_->UpdateQuest(center);
+    governorQuestSlotView_->UpdateQuest(center);
+    VillageIntakeStatsExtensions::RecordVillageStats(Game(), center);
+    const bool isComplete = IsQuestComplete(Game(), center);
+    const bool isDone = isComplete || IsQuestTimeover(Game(), center, 0);
+    pause_->SetActive(!isDone);
+    completeButton_->Object().SetActive(isDone);
+    if (isDone) UpdateCompleteButton(center, isComplete);
+}
+
+void NeutralVillageQuestView::UpdateCompleteButton(GameEntity& center, bool isComplete) {
+    std::string problem = ClockProblem(center);
+    if (problem.empty() && isComplete && !IsVillageReachable(&center)) problem = "Label/Quest/VillageNotConnected";
+    completeButton_->SetInteractable(problem.empty());
+    completeButtonText_->SetText(T(!problem.empty()                   ? problem
+                                   : !isComplete                      ? "Label/QuestRestartButton"
+                                   : IsGovernorLooted(Game(), center) ? "Label/QuestCompleteNoGovernorButton"
+                                                                      : "Label/QuestCompleteButton"));
+}
+
+void NeutralVillageQuestView::QuestPauseResumeClicked() {
+    GameEntity* const center = Center();
+    if (!center) return;
+    if (IsQuestActive(*center)) {
+        StopQuest(Game(), *center);
+    } else if (!IsQuestTimeover(Game(), *center, 0)) {
+        StartQuest(Game(), *center);
+    }
+    UpdateQuestViews(*center);
+}
+
+void NeutralVillageQuestView::QuestCompleteClicked() {
+    GameEntity* const center = Center();
+    if (!center) return;
+    if (IsQuestComplete(Game(), *center)) {
+        if (IsVillageReachable(center) && ClaimReward(Game(), *center)) return Hide();
+    } else if (IsQuestTimeover(Game(), *center, 0)) {
+        RestartQuest(Game(), *center);
+    }
+    UpdateQuestViews(*center);
+}
+
+const engine::Registered<NeutralVillageQuestPauseResumeButton> kNeutralVillageQuestPauseResumeButton{
+    "NeutralVillageQuestPauseResumeButton"};
+const engine::Registered<GovernorQuestSlotView> kGovernorQuestSlotView{"GovernorQuestSlotView"};
+const engine::Registered<NeutralVillageQuestView, UiViewBehaviour> kNeutralVillageQuestView{"NeutralVillageQuestView"};
+
+/// Lets the view above follow the selected village.
+class NeutralVillageQuestActiveView final : public SelectedCellView {
+private:
+    void Show(GameEntity* cell) override {
+        if (cell) questView_->UpdateQuestViews(*cell);
+    }
+    engine::Ref<NeutralVillageQuestView> questView_{this};
+};
+const engine::Registered<NeutralVillageQuestActiveView> kNeutralVillageQuestActiveView{"NeutralVillageQuestActiveView"};
+
+}  // namespace game
