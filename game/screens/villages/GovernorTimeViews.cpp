@@ -130,14 +130,15 @@ private:
                                               " <sprite name=premium>");
 
         const engine::DateTimeOffset end = GovernorTime::GetGovernorTermEndIncludingPendingShifts(contexts);
+        const bool isKnown = end != engine::DateTimeOffset{};
         const auto at = AtDevice(end + engine::TimeSpan::FromSeconds(offsetHours_ * 3600.0));
-        timeText_->SetText(end == engine::DateTimeOffset{}
-                               ? ""
-                               : "<color=quiet>" + DayText(at) + "</color><br><size=+18>" + ClockText(at));
+        dateText_->SetText(isKnown ? DayText(at) : "");
+        timeText_->SetText(isKnown ? ClockText(at) : "");
     }
 
     Ref<Button> plusButton_{this, "plus"}, minusButton_{this, "minus"}, setButton_{this, "set"};
-    Ref<Label> buttonText_{this, "set/label"}, descText_{this, "description"}, timeText_{this, "time"};
+    Ref<Label> buttonText_{this, "set/label"}, descText_{this, "description"}, dateText_{this, "date"},
+        timeText_{this, "time"};
     Ref<SceneObject> blocker_{this, "blocker"};
     int offsetHours_ = 0;
 };

@@ -16,6 +16,7 @@
 #include "game/rules/villages/VillageDeliveries.h"
 #include "game/rules/villages/VillageIntake.h"
 #include "game/rules/villages/VillageOffers.h"
+#include "game/screens/villages/QuestReport.h"
 #include "game/widgets/SelectedCellObserverView.h"
 #include "game/widgets/UiController.h"
 
@@ -157,9 +158,14 @@ void NeutralVillageQuestView::QuestPauseResumeClicked() {
 void NeutralVillageQuestView::QuestCompleteClicked() {
     GameEntity* const center = Center();
     if (!center) return;
+    const QuestReport report(Game(), *center);
     if (IsQuestComplete(Game(), *center)) {
-        if (IsVillageReachable(center) && ClaimReward(Game(), *center)) return Hide();
+        if (IsVillageReachable(center) && ClaimReward(Game(), *center)) {
+            report.Send(Game(), true);
+            return Hide();
+        }
     } else if (IsQuestTimeover(Game(), *center, 0)) {
+        report.Send(Game(), false);
         RestartQuest(Game(), *center);
     }
     UpdateQuestViews(*center);
