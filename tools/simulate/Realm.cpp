@@ -311,14 +311,20 @@ int Realm::BoughtLands() const {
 int Realm::Lands() const { return BoughtLands() + villages_.Tiles(); }
 
 void Realm::VisitVillages() {
-    const std::string news =
-        villages_.Visit(clock, prestige, BoughtLands(), Level("Tech.BridgeBuilding") > 0, income);
-    if (news.empty()) return;
-    Note(news);
+    if (!villages_.Visit(clock, prestige, BoughtLands(), Level("Tech.BridgeBuilding") > 0, income)) return;
+    const size_t count = villages_.Won();
+    if (count < 10 || count % 10 == 0) Note("village " + std::to_string(count));
     std::vector<BuildingType> kinds;
     for (const auto& [type, levels] : buildings) kinds.push_back(type);
     villages_.Deploy(FindTech("Tech.Castle")->AmountUnlock[static_cast<size_t>(Level("Tech.Castle") - 1)], kinds);
     Refresh();
+}
+
+void Realm::TakeGift() {
+    const auto& gifts = BalanceTools::Data().DailyRewardData;
+    if (gifts_ >= gifts.size()) return;  // the list begins again
+    const DailyRewardEntry& gift = gifts[gifts_++];
+    if (gift.Boosts + gift.GreenChests + gift.BlueChests > 0) Note("gift of day " + std::to_string(gifts_));
 }
 
 int Realm::FreeTiles(TerrainType terrain) const {

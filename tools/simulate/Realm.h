@@ -53,6 +53,8 @@ public:
     void MeetGoals();
 
     void VisitVillages();
+    /// Chests and boosters are something new; what they do is part of the factor above.
+    void TakeGift();
 
     double ResetGain() const;
     /// Leaves once the growth of prestige has passed its peak and production would triple, or double later on.
@@ -83,6 +85,7 @@ private:
     double paid_ = 0, bestPace_ = 0;
     std::set<std::string> seen_;
     std::set<size_t> goals_;
+    size_t gifts_ = 0;
     Villages villages_;
     std::map<game::BuildingType, double> boosts_, output_;
     Amounts carts_{}, fetched_{};  // the part of the output that carts fetch by themselves

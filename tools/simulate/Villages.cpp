@@ -68,16 +68,19 @@ void Villages::SetClock(double clock, double prestige) {
     meta.ReplaceMapCampaignState(std::vector<int>(static_cast<size_t>(mapId_) + 1, 0));
 }
 
-std::string Villages::Visit(double clock, double prestige, int lands, bool hasBridges, const Amounts& income) {
+bool Villages::Visit(double clock, double prestige, int lands, bool hasBridges, const Amounts& income) {
     SetClock(clock, prestige);
-    if (delivery_ && delivery_->delivered >= delivery_->demand) return Win();
+    if (delivery_ && delivery_->delivered >= delivery_->demand) {
+        Win();
+        return true;
+    }
     if (delivery_ && clock >= delivery_->end) delivery_.reset();
-    if (delivery_ || free_.empty()) return "";
+    if (delivery_ || free_.empty()) return false;
     // A few tiles more than the way takes; others lie behind water.
     const Village& nearest = free_.front();
     const bool isFirst = free_.size() == BalanceTools::Data().GetMap(mapId_)->VillageId.size();
     if (lands >= nearest.distance + 2 && (isFirst || hasBridges)) Begin(nearest, clock, lands, income);
-    return "";
+    return false;
 }
 
 void Villages::Begin(const Village& village, double clock, int lands, const Amounts& income) {
@@ -99,7 +102,7 @@ void Villages::Deliver(double clock, double seconds, int lands, Amounts& gain) {
     made -= brought;
 }
 
-std::string Villages::Win() {
+void Villages::Win() {
     GameMetaStateContext& meta = *contexts_.gameMetaState;
     const Village village = free_.front();
     GameMetaStateEntity& governor = *GovernorTools::GetEphemeralGovernor(meta, mapId_, village.slot, 0);
@@ -109,7 +112,6 @@ std::string Villages::Win() {
     tiles_ += village.tiles;
     free_.erase(free_.begin());
     delivery_.reset();
-    return "village " + std::to_string(governors_.size());
 }
 
 void Villages::Deploy(int places, const std::vector<BuildingType>& buildings) {

@@ -1,6 +1,5 @@
 #pragma once
 #include <optional>
-#include <string>
 #include <vector>
 
 #include "game/entities/Contexts.h"
@@ -18,11 +17,13 @@ public:
     /// On another map, or the same one anew. Governors stay.
     void BeginRun(int mapId, double prestige);
 
-    /// Delivers to the nearest village in reach, if that can be done in time. Answers what is new.
-    std::string Visit(double clock, double prestige, int lands, bool hasBridges, const Amounts& income);
+    /// Delivers to the nearest village in reach, if that can be done in time. Answers whether one was won.
+    bool Visit(double clock, double prestige, int lands, bool hasBridges, const Amounts& income);
     /// Takes its part of what is made in so many seconds.
     void Deliver(double clock, double seconds, int lands, Amounts& gain);
 
+    /// On all maps together.
+    size_t Won() const { return governors_.size(); }
     /// Land that came with villages.
     int Tiles() const { return tiles_; }
 
@@ -43,7 +44,7 @@ private:
 
     void SetClock(double clock, double prestige);
     void Begin(const Village& village, double clock, int lands, const Amounts& income);
-    std::string Win();
+    void Win();
 
     game::Contexts contexts_;
     int mapId_ = 0, tiles_ = 0;

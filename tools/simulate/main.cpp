@@ -35,6 +35,7 @@ std::vector<Session> PlayDays(simulate::Realm& realm, double days) {
             const double start = day * kDay + i * kPause;
             if (start <= realm.clock) continue;
             realm.Wait(start - realm.clock, false);
+            if (i == 1) realm.TakeGift();
             const double began = realm.clock;
             sessions.push_back({began, player.Play(kSession)});
         }
