@@ -81,16 +81,18 @@ std::set<std::string> Names(const std::filesystem::path& file, const std::regex&
 }
 
 TEST(SystemTree, HasAPlaceForEverySystem) {
-    const std::set<std::string> rows = Names("game/rules/frame/SystemTree.cpp", std::regex(R"(\bROW\((\w+))"));
-    int systems = 0;
+    std::set<std::string> rows = Names("game/rules/frame/SystemTree.cpp", std::regex(R"(\bROW\((\w+))"));
+    rows.erase("Name");  // of the macro itself
+    std::set<std::string> systems;
     for (const auto& file : std::filesystem::recursive_directory_iterator("game")) {
         if (file.path().extension() != ".cpp") continue;
         for (const std::string& name : Names(file, std::regex(R"(\nSYSTEM\((\w+)\))"))) {
             EXPECT_TRUE(rows.contains(name)) << name << " in " << file.path() << " has no row";
-            ++systems;
+            systems.insert(name);
         }
     }
-    EXPECT_GT(systems, 20);
+    for (const std::string& name : rows) EXPECT_TRUE(systems.contains(name)) << "Nothing stands behind the row of " << name;
+    EXPECT_GT(systems.size(), 20);
 }
 
 TEST(Systems, HaveNames) {
