@@ -43,7 +43,7 @@ class SaveWarningView final : public engine::View {
 public:
     void OnCreated() override {
         panel->SetActive(false);
-        lastTick = lastCheck = Now();
+        lastTick = Now();
         Keep(Game().gameEvents->GetGroup(GameEventsMatcher::TickEvent)->Listen(GroupEvent::Added, [this] {
             lastTick = Now();
         }));
@@ -52,7 +52,8 @@ public:
     }
 
 private:
-    static constexpr double kUsualGap = 190, kLongestGap = 600, kPatience = 15;
+    static constexpr double kUsualGap = 190, kLongestGap = 600;
+    static constexpr int kPatience = 15;
 
     static double Now() { return engine::Clock::Main().RealTimeSinceStart(); }
 
@@ -63,8 +64,8 @@ private:
         const bool isUsual = gap < kUsualGap ||
                              (ui && ui->CurrentView() && ui->CurrentView() == ui->FastForwardResultView) ||
                              !CreateNewQuestsSystem::IsTutorialComplete(Game());
-        if (isUsual) lastCheck = Now();
-        if (Now() - lastCheck < kPatience || gap <= kLongestGap) return;
+        waited = isUsual ? 0 : waited + 1;
+        if (waited < kPatience || gap <= kLongestGap) return;
         const std::string reason = CompileReason(gap);
         info->SetText(engine::Literal(reason));
         panel->SetActive(true);
@@ -89,7 +90,8 @@ private:
     engine::Ref<engine::SceneObject> panel{this, "panel"};
     engine::Ref<engine::Label> info{this, "info"};
     engine::Ref<engine::Button> close{this, "close"};
-    double lastTick = 0, lastCheck = 0;  // real seconds since the start
+    double lastTick = 0;  // real seconds since the start
+    int waited = 0;       // seconds in a row that the game has run without the save that is due, not those slept through
     bool isPresented = false;
 };
 const engine::Registered<SaveWarningView> kSaveWarningView{"SaveWarningView"};

@@ -9,6 +9,7 @@
 #include "game/entities/ViewModelContext.h"
 #include "game/rules/devtools/Kingdom.h"
 #include "game/rules/economy/network/EconomyResult.h"
+#include "game/saves/SaveGameTools.h"
 #include "tests/Allocations.h"
 #include "tests/engine/ui/InterfaceFixture.h"
 #include "tests/game/Realm.h"
@@ -189,6 +190,20 @@ TEST_F(HudTests, BookmarksAreKeptOnTheirCellsAndVisitedInTurn) {
         mark->SetOn(false);
     }
     EXPECT_FALSE(next->IsActive());
+}
+
+TEST_F(HudTests, OnlyAGameThatRunsWithoutASaveIsWarnedOf) {
+    SceneObject* warning = Build("Test: SaveWarningView\n");
+    SaveGameTools::ResetLastSaveTime();
+    const auto run = [](int seconds) {
+        for (int i = 0; i < seconds * 10; ++i) engine::RunFrame(0.1);
+    };
+    run(2);
+    engine::RunFrame(86400);  // asleep
+    run(10);
+    EXPECT_FALSE(warning->Find("panel")->IsActive()) << "the save after the absence is yet to come";
+    run(10);
+    EXPECT_TRUE(warning->Find("panel")->IsActive());
 }
 
 }  // namespace
