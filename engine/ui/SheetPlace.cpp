@@ -40,6 +40,7 @@ void SheetPlace::Fit() {
     if (column == std::exchange(column_, column)) return;
 
     if (fitter_) fitter_->Set(false, !column);
+    if (header_) header_->SetMost({INFINITY, column ? header : INFINITY});
     const float side = column == Side::Left ? 0 : column == Side::Right ? 1 : 0.5f;
     Transform().SetPivot(column ? Vector2{side, 0} : pivot_);
     Transform().SetAnchors(column ? Vector2{side, 0} : anchorMin_, column ? Vector2{side, 1} : anchorMax_);

@@ -16,6 +16,7 @@ public:
 
     float width = 456;    // of the column
     float most = 0.667f;  // of a high window's height
+    float header = 96;    // at most, at the head of the column: it leaves more to what stands below
 
     void OnCreated() override;
     void OnEnabled() override { Fit(); }
@@ -26,6 +27,7 @@ private:
 
     Ref<ContentFitter> fitter_{this, {}, kOptional};
     Ref<RectTransform> tools_{this, "tools", kOptional};  // stand beside it on the map
+    Ref<LayoutElement> header_{this, "header", kOptional};
     Vector2 anchorMin_, anchorMax_, pivot_, sizeDelta_;   // in a high window
     std::optional<Side> column_;
 };

@@ -26,7 +26,7 @@ using NumberExt::ToIdleNumShort;
 
 constexpr double kFullIntake = 0.999;
 /// Draws a line below the text before it.
-constexpr std::string_view kLine = "<u><color=#ffffff00><pos=6%>.<pos=96%>.</u></color>";
+constexpr std::string_view kLine = "<u><color=#ffffff00><pos=8%>.<pos=96%>.</u></color>";
 
 std::string Message(std::string_view term) { return "\n\n<align=center>" + T(term); }
 
@@ -141,11 +141,11 @@ private:
     }
 
     std::string Table(const EconomyNetworkNode& node, double volume, ResourceType category) const {
-        std::string text = Format("<align=left><pos=6%>{0}<pos=65%>{1}<pos=96%><line-height=1>",
+        std::string text = Format("<align=left><pos=8%>{0}<pos=65%>{1}<pos=96%><line-height=1>",
                                   T("Label/Transport/VolumePerSec"), T("Label/Transport/ValuePerSec")) +
                            "\n" + std::string(22, ' ') + std::string(kLine) + "</line-height>";
         if (HasRoom(node)) {
-            text += "\n<pos=6%><style=missingresource>" + ToIdleNumShort(node.MaxIngress - node.TotalIngress) +
+            text += "\n<pos=8%><style=missingresource>" + ToIdleNumShort(node.MaxIngress - node.TotalIngress) +
                     "<indent=32%><line-height=70%>" + T("Label/UnusedCapacity") + "</line-height></indent></style>";
         }
         for (const ResourceList::Rse& input : inputResources_) AddResourceLine(text, category, input.T, input.V);
@@ -159,7 +159,7 @@ private:
     static void AddResourceLine(std::string& text, ResourceType category, ResourceType type, double volume) {
         const ResourceList* const values = BalanceTools::Data().ResourceValueForCategoryTable.Find(category);
         const double value = values ? (*values)[type] : 0;
-        text += "\n" + Res::ResTypeToRichText(type) + "<pos=6%>" + ToIdleNumShort(volume) + "<pos=32%>x" +
+        text += "\n" + Res::ResTypeToRichText(type) + "<pos=8%>" + ToIdleNumShort(volume) + "<pos=32%>x" +
                 ToIdleNumShort(value) + "<pos=65%>" + Res::ResTypeToRichText(category) + ToIdleNumShort(value * volume);
     }
 
@@ -177,7 +177,7 @@ private:
     void AppendTotalsAndSummary(std::string& text, double volume, ResourceType category) const {
         ResourceList worth;
         ResourceTools::SummarizeVirtual(inputResources_, worth);
-        text += "<line-height=1>\n" + std::string(kLine) + "\n</line-height>\n<size=+1><pos=7%>" +
+        text += "<line-height=1>\n" + std::string(kLine) + "\n</line-height>\n<size=+1><pos=9%>" +
                 ToIdleNumShort(volume) + "<pos=63%>" + Res::ResTypeToRichText(category) +
                 ToIdleNumShort(worth[category]) + "</size>";
     }
