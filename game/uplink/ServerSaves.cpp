@@ -126,6 +126,7 @@ void ServerSaves::OnDownloadedSavegame(const Request& request, const RequestErro
     if (!answer->Error) {
         Logger::Debug("Got cloud savegame from device " + answer->DeviceName);
         LogAction("DownloadedSave");
+        if (dueToError) Analytics::LogException(std::runtime_error("ForcedReloadLog"));
         return Unpack(answer);
     }
     GameMetaStateContext& meta = *Game().gameMetaState;
