@@ -92,9 +92,8 @@ TEST_F(GoalLists, EveryButtonThatQuestsNameExists) {
     contexts->gameMetaState->ReplaceQuestCompletedState({});
     { const SettingUp settingUp(*contexts->appState); }
     realm->PlayFrames(1);
-    const std::set<std::string> stillToCome{"BTN_SHOWGOV_HIDER"};
     const auto expect = [&](const std::string& tag) {
-        EXPECT_TRUE(tags.contains(tag) || stillToCome.contains(tag) || ParseEnum<BuildingType>(tag)) << tag;
+        EXPECT_TRUE(tags.contains(tag) || ParseEnum<BuildingType>(tag)) << tag;
     };
     for (const QuestEntity* entity : contexts->quest->GetEntities()) {
         if (entity->hasUiButtonPressedCondition()) expect(entity->uiButtonPressedCondition().UiTag);
