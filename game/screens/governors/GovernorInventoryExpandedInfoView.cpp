@@ -66,6 +66,15 @@ void GovernorInventoryExpandedInfoView::RefreshMergeState() {
     ShowActionButton();
 }
 
+void GovernorInventoryExpandedInfoView::Fit(bool isWide) {
+    engine::SceneObject* const place = isWide ? headBeside_ : headAbove_;
+    if (head_->Object().Parent() == place) return;
+    head_->Object().SetParent(place, engine::SceneObject::Keep::LocalPlacement);
+    head_->Object().Get<engine::Box>()->SetSkin(isWide ? "governorBanner" : "governorHead");
+    side_->SetActive(isWide);
+    sideInfoView_->ShowDetailsIn(isWide ? detailsBeside_.Get() : nullptr);
+}
+
 void GovernorInventoryExpandedInfoView::ShowActionButton() {
     GameMetaStateEntity* const governor = governor_.Get();
     const auto show = [this](const std::string& text, bool works) {

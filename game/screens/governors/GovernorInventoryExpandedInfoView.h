@@ -10,6 +10,8 @@ public:
 
     void SetData(ViewMode mode, GameMetaStateEntity* governor);
     void RefreshMergeState();
+    /// In wide windows he and the chosen trait stand beside all traits, else above them and between.
+    void Fit(bool isWide);
     engine::Event<>& Closed() { return close_->Clicked(); }
 
     void OnCreated() override;
@@ -21,6 +23,8 @@ private:
 
     engine::Ref<engine::Box> frame_{this};
     engine::Ref<GovernorItemView> head_{this, "head"};
+    engine::Ref<engine::SceneObject> headAbove_{this, "headAbove"}, side_{this, "side"},
+        headBeside_{this, "headBeside"}, detailsBeside_{this, "detailsBeside"};
     engine::Ref<engine::Button> close_{this, "head/close"}, actionButton_{this, "action"};
     engine::Ref<engine::Label> actionButtonText_{this, "action/label"};
     engine::Ref<GovernorLockButton> lockButton_{this, "lock"};

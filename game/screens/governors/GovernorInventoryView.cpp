@@ -75,11 +75,13 @@ void GovernorInventoryView::Fit() {
     const bool isWide = size.x > size.y;
     SceneObject* const place = isWide ? besideTools_ : above_;
     if (tools_->Parent() != place) tools_->SetParent(place, SceneObject::Keep::LocalPlacement);
+    details_->Fit(isWide);
     const bool isBeside = isWide && (filters_->IsActiveSelf() || IsSubSelector()) && !areaView_->HasExpandedItem();
     beside_->SetActive(isBeside);
-    constexpr float kSides = 24, kMostWidth = 840;
+    constexpr float kSides = 24, kCards = 840, kDetails = 1280;
+    const float most = isWide && areaView_->HasExpandedItem() ? kDetails : kCards;
     engine::Edges padding = content_->Padding();
-    padding.left = padding.right = isBeside ? kSides : std::max(kSides, (size.x - kMostWidth) / 2);
+    padding.left = padding.right = isBeside ? kSides : std::max(kSides, (size.x - most) / 2);
     content_->SetPadding(padding);
 }
 

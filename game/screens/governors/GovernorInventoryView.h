@@ -35,6 +35,7 @@ private:
     bool IsSubSelector() const { return areaView_->isSubView; }
 
     Ref<GovernorItemAreaView> areaView_{this};
+    Ref<GovernorInventoryExpandedInfoView> details_{this, "details"};
     Ref<engine::CanvasGroup> group_{this};
     Ref<engine::Box> header_{this, "header"};
     Ref<engine::Column> content_{this, "list/content"};

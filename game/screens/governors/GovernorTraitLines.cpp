@@ -134,11 +134,6 @@ void GovernorExpandedSideInfoTraitLineView::RefreshMergeState() {
     for (engine::Label* label : {text_.Get(), value_.Get()}) label->SetAlpha(isPale ? 0.5f : 1);
 }
 
-void GovernorExpandedSideInfoTraitLineView::TakeIn(engine::SceneObject& details) const {
-    if (details.Parent() != &Object()) details.SetParent(&Object(), engine::SceneObject::Keep::LocalPlacement);
-    details.SetActive(true);
-}
-
 // All of them
 
 void GovernorExpandedSideInfoView::OnCreated() {
@@ -202,12 +197,20 @@ void GovernorExpandedSideInfoView::Select(Line* chosen) {
         const bool isNew = chosen->Trait().id.empty();
         if (!isNew) details_->SetData(mode_, *governor_, chosen->Trait());
         if (isNew) addTrait_->SetData(governor_.Get());
-        chosen->TakeIn(isNew ? addTrait_->Object() : details_->Object());
+        engine::SceneObject& details = isNew ? addTrait_->Object() : details_->Object();
+        engine::SceneObject* const place = place_ ? place_.Get() : &chosen->Object();
+        if (details.Parent() != place) details.SetParent(place, engine::SceneObject::Keep::LocalPlacement);
+        details.SetActive(true);
     }
     OnSelectionChanged.Raise();
 }
 
-const GovernorExpandedSideInfoView::Line* GovernorExpandedSideInfoView::SelectedTraitLineView() {
+void GovernorExpandedSideInfoView::ShowDetailsIn(engine::SceneObject* place) {
+    place_ = place;
+    Select(ChosenLine());
+}
+
+GovernorExpandedSideInfoView::Line* GovernorExpandedSideInfoView::ChosenLine() {
     for (size_t i = 0; i < lines_.Count(); ++i)
         if (lines_.At(i).Choice().IsOn()) return &lines_.At(i);
     return nullptr;

@@ -55,8 +55,6 @@ public:
     engine::Toggle& Choice() const { return *toggle_; }
     /// The merge that is being prepared has no use for it.
     bool IsStrikeoutLineVisible() const { return strikeoutLine_->IsActiveSelf(); }
-    /// Stands below the line from now on.
-    void TakeIn(engine::SceneObject& details) const;
     /// After the merges have changed that are possible or prepared.
     void RefreshMergeState();
 
@@ -72,7 +70,7 @@ private:
     friend class GovernorExpandedSideInfoView;
 };
 
-/// All traits of a governor, the best first. The details of the chosen one stand below it.
+/// All traits of a governor, the best first. The details of the chosen one stand below it, or in a place of their own.
 class GovernorExpandedSideInfoView final : public engine::View {
 public:
     using ViewMode = GovernorItemView::ViewMode;
@@ -82,9 +80,11 @@ public:
 
     void SetData(ViewMode mode, GameMetaStateEntity* governor);
     /// None while nothing is chosen.
-    const Line* SelectedTraitLineView();
+    const Line* SelectedTraitLineView() { return ChosenLine(); }
     std::string SelectedTraitId();
     void RefreshMergeState();
+    /// None for the line itself.
+    void ShowDetailsIn(engine::SceneObject* place);
 
     void OnCreated() override;
 
@@ -93,12 +93,14 @@ private:
     /// What the player looks for; empty for nothing.
     std::string WantedTrait() const;
     void Select(Line* line);
+    Line* ChosenLine();
     void UpdateHeader(const GameMetaStateEntity& governor);
 
     engine::Ref<engine::Label> header_{this, "headline"};
     engine::Rows<Line> lines_{this, "line"};
     engine::Ref<GovernorExpandedBottomInfoTraitLineView> details_{this, "details"};
     engine::Ref<GovernorMergePreview> addTrait_{this, "addTrait"};
+    engine::Handle<engine::SceneObject> place_;
     EntityRef<GameMetaStateEntity> governor_;
     ViewMode mode_ = ViewMode::Normal;
 };
