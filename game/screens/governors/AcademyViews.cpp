@@ -49,21 +49,24 @@ public:
         });
     }
     void OnEnabled() override {
-        CallRepeatedly(0.2f, 0.2f, [this] { CheckUpdate(); });
-        card_->SetData(GovernorItemView::ViewMode::Normal, Trainee());
+        CallRepeatedly(0.2f, 0.2f, [this] {
+            if (shown_ != Trainee()) Show();
+        });
+        Show();
     }
     void OnDisabled() override { CancelCalls(); }
 
 private:
-    void CheckUpdate() {
+    void Show() {
         GameMetaStateEntity* const trainee = Trainee();
-        if (shown_ == trainee) return;
         shown_ = trainee;
+        free_->SetActive(!trainee);
         card_->SetData(GovernorItemView::ViewMode::Normal, trainee);
     }
 
     engine::Ref<engine::Button> button_{this};
     engine::Ref<GovernorItemView> card_{this, "card"};
+    engine::Ref<engine::SceneObject> free_{this, "free"};
     EntityRef<GameMetaStateEntity> shown_;
 };
 const engine::Registered<SelectedAcademyGovernorButtonView> kAcademyGovernor{"SelectedAcademyGovernorButtonView"};

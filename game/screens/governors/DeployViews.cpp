@@ -48,6 +48,7 @@ private:
         GameMetaStateEntity* const governor =
             home ? GovernorTools::GetDeployedGovernor(Contexts::sharedInstance(), *home, slotId) : nullptr;
         UpdateSlotLock(home);
+        free_->SetActive(!governor && !lockedView_->IsActiveSelf());
         if (activeGovernor_ == governor && isShown_) return;
         isShown_ = true;
         activeGovernor_ = governor;
@@ -69,7 +70,7 @@ private:
     }
 
     engine::Ref<engine::Button> button_{this};
-    engine::Ref<engine::SceneObject> lockedView_{this, "locked"};
+    engine::Ref<engine::SceneObject> lockedView_{this, "locked"}, free_{this, "free"};
     engine::Ref<engine::Label> lockText_{this, "locked/text"};
     engine::Ref<GovernorItemView> card_{this, "card"};
     EntityRef<GameMetaStateEntity> activeGovernor_;
