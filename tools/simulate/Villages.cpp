@@ -5,6 +5,7 @@
 #include "game/content/Advancement.h"
 #include "game/content/BalanceTools.h"
 #include "game/lib/GridExt.h"
+#include "game/rules/governors/GovernorRules.h"
 #include "game/rules/governors/GovernorTime.h"
 #include "game/rules/governors/GovernorTools.h"
 #include "game/rules/governors/GovernorTransactions.h"
@@ -25,11 +26,6 @@ constexpr int64_t kStart = 20'000 * int64_t{86400};
 double ShareBesideVillage(int lands) {
     constexpr double kLand = 8, kMost = 0.5;
     return std::min(kMost, kLand / lands);
-}
-
-float AtLevel(const std::vector<float>& byLevel, int level) {
-    return byLevel.empty() ? 1
-                           : byLevel[static_cast<size_t>(std::clamp(level, 1, static_cast<int>(byLevel.size())) - 1)];
 }
 
 /// What the governor's traits add up to for a kind of building; 0 for nothing.

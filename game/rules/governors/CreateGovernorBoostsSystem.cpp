@@ -38,12 +38,6 @@ struct Power {
     float full, reduced;
 };
 
-/// What a list has for a level, which begins at 1. Levels come from saves: those beyond it count as the last.
-float AtLevel(const std::vector<float>& byLevel, int level) {
-    if (byLevel.empty()) return 1;
-    return byLevel[static_cast<size_t>(std::clamp(level, 1, static_cast<int>(byLevel.size())) - 1)];
-}
-
 /// Adds those of the governor's traits that do something for buildings.
 void AddPowers(const GameMetaStateEntity& governor, const GameEntity& home, std::vector<Power>& powers) {
     const BalanceData& data = BalanceTools::Data();

@@ -21,6 +21,11 @@ float GetTraitRollPercent(const GovernorTraits& traits, const std::string& trait
     return (*roll - trait.Min) / (trait.Max - trait.Min);
 }
 
+float AtLevel(const std::vector<float>& byLevel, int level) {
+    if (byLevel.empty()) return 1;
+    return byLevel[static_cast<size_t>(std::clamp(level, 1, static_cast<int>(byLevel.size())) - 1)];
+}
+
 bool GovernorTraitsExt::RollCompare(const OrderedMap<std::string, float>& rolls,
                                     const OrderedMap<std::string, float>& others) {
     constexpr float kStep = 0.01f;

@@ -12,6 +12,9 @@ float ToTraitRoll(double roll, float min, float max);
 /// Where between its bounds a governor's trait was rolled, from 0 to 1; 0 for a trait that he does not have.
 float GetTraitRollPercent(const GovernorTraits& traits, const std::string& traitId);
 
+/// What a list has for a level, which begins at 1. Levels come from saves: those beyond it count as the last.
+float AtLevel(const std::vector<float>& byLevel, int level);
+
 namespace GovernorTraitsExt {
 
 /// The same traits, and each roll as good as the same.

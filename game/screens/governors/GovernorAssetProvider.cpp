@@ -24,15 +24,11 @@ const std::string& GovernorAssetProvider::GetFace(const std::string& name) const
     return found == Faces.end() ? kNoFace : *found;
 }
 
-const std::string& GovernorAssetProvider::GetNewFace(int seed) {
-    if (Faces.empty()) return kNoFace;
-    if (!newFaces_.contains(seed)) {
-        newFaces_[seed] = static_cast<size_t>(MersenneTwister(seed).Next()) % Faces.size();
-    }
-    return Faces[newFaces_.at(seed)];
+const std::string& GovernorAssetProvider::GetNewFace(int seed) const {
+    return Faces.empty() ? kNoFace : Faces[static_cast<size_t>(MersenneTwister(seed).Next()) % Faces.size()];
 }
 
-const std::string& GovernorAssetProvider::FaceOf(const GameMetaStateEntity& governor) {
+const std::string& GovernorAssetProvider::FaceOf(const GameMetaStateEntity& governor) const {
     const std::string& own = GetFace(governor.hasAssetId() ? governor.assetId().Id : "");
     return own.empty() ? GetNewFace(governor.txSeed().Seed) : own;
 }

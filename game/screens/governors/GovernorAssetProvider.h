@@ -5,7 +5,6 @@
 
 #include "engine/base/Math.h"
 #include "game/lib/Enums.h"
-#include "game/lib/OrderedMap.h"
 #include "game/lib/SceneSingleton.h"
 
 namespace game {
@@ -27,15 +26,12 @@ public:
     /// Empty for a name that no face has.
     const std::string& GetFace(const std::string& name) const;
     /// The same face for a seed each time.
-    const std::string& GetNewFace(int seed);
+    const std::string& GetNewFace(int seed) const;
     /// His own face, or the one that goes with his seed.
-    const std::string& FaceOf(const GameMetaStateEntity& governor);
+    const std::string& FaceOf(const GameMetaStateEntity& governor) const;
 
     /// New governors get one of these faces.
     void OnCreated() override;
-
-private:
-    OrderedMap<int, size_t> newFaces_;  // by seed
 };
 
 /// The variant in which skins show the colours of a class: "food".

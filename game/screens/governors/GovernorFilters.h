@@ -52,7 +52,6 @@ public:
 private:
     engine::Ref<GovernorFilterStepBase> list_{this};
     engine::RefList<GovernorFilterStepBase> steps_{this, "filters"};
-    bool listens_ = false;
 };
 
 /// Something that can be chosen, with the number of governors that it would leave.

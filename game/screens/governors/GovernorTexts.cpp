@@ -10,8 +10,8 @@
 #include "game/content/TxProductIdExt.h"
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/Localisation.h"
-#include "game/lib/Text.h"
 #include "game/lib/SceneObjectExt.h"
+#include "game/lib/Text.h"
 #include "game/rules/governors/GovernorClassExt.h"
 #include "game/rules/research/TechStateTools.h"
 #include "game/screens/governors/GovernorAssetProvider.h"
@@ -102,6 +102,20 @@ std::string GovernorTexts::ToolName(std::string_view id) {
                                                  "Shop/Label/GovReroll3"};
     const std::string_view* const names = allTraits ? kCups : kDice;
     return T(names[std::clamp(allTraits ? tier : tier == 1 ? luck : 3, 1, 3) - 1]);
+}
+
+std::string_view GovernorTexts::ToolSprite(std::string_view id) {
+    if (TxProductIdExt::IsTraitRemoveItem(id)) return TxProductIdExt::IsGentleHammer(id) ? "gentleHammer" : "hammer";
+    return TxProductIdExt::GetIdType(id) == ProductIdType::TraitUproll ? "whetstone" : "die";
+}
+
+std::string GovernorTexts::ToolValue(std::string_view id) {
+    if (TxProductIdExt::IsTraitRemoveItem(id)) return "";
+    const TxProductIdExt::RerollParms roll = TxProductIdExt::GetRerollParmsFromProductId(id);
+    std::string text;
+    if (!roll.IsUproll) text = std::string(Res::GetRefinementRichText()) + " " + std::to_string(roll.Luck);
+    if (roll.AllTraits) text += (text.empty() ? "" : "  ") + T("Shop/Label/AllTrait");
+    return text;
 }
 
 std::string GovernorTexts::ToolDescription(std::string_view id) {

@@ -24,6 +24,9 @@ std::string DegreeColorTag(int degree);
 
 // Of tools for traits: what they are called and what they do. An id that names no tool is an error.
 std::string ToolName(std::string_view productId);
+std::string_view ToolSprite(std::string_view productId);
+/// How often it rolls, and whether all traits.
+std::string ToolValue(std::string_view productId);
 std::string ToolDescription(std::string_view productId);
 
 }  // namespace GovernorTexts

@@ -30,28 +30,13 @@ GovernorClass ClassOf(const GameMetaStateEntity& item) {
 /// Calls for each tool that the player has and that is of the governor's class.
 template <class IsTool, class Call>
 void ForEachTool(const GameMetaStateEntity& governor, const IsTool& isTool, const Call& call) {
-    const auto* items = Meta().GetGroup(
-        GameMetaStateMatcher::AllOf(GameMetaStateMatcher::ItemId, GameMetaStateMatcher::TxProductId)
-            .NoneOf(GameMetaStateMatcher::ItemConsumed, GameMetaStateMatcher::GovernorTraits));
+    const auto* items =
+        Meta().GetGroup(GameMetaStateMatcher::AllOf(GameMetaStateMatcher::ItemId, GameMetaStateMatcher::TxProductId)
+                            .NoneOf(GameMetaStateMatcher::ItemConsumed, GameMetaStateMatcher::GovernorTraits));
     for (GameMetaStateEntity* item : items->GetEntities()) {
         const std::string& id = item->txProductId().Data;
         if (isTool(id) && GovernorClassExt::IsClassMatch(ClassOf(governor), ClassOf(*item))) call(*item);
     }
-}
-
-std::string_view ToolSprite(std::string_view id) {
-    if (TxProductIdExt::IsTraitRemoveItem(id)) return TxProductIdExt::IsGentleHammer(id) ? "gentleHammer" : "hammer";
-    return TxProductIdExt::GetIdType(id) == ProductIdType::TraitUproll ? "whetstone" : "die";
-}
-
-/// How often it rolls, and whether all traits.
-std::string ToolValue(std::string_view id) {
-    if (TxProductIdExt::IsTraitRemoveItem(id)) return "";
-    const TxProductIdExt::RerollParms roll = TxProductIdExt::GetRerollParmsFromProductId(id);
-    std::string text;
-    if (!roll.IsUproll) text = std::string(Res::GetRefinementRichText()) + " " + std::to_string(roll.Luck);
-    if (roll.AllTraits) text += (text.empty() ? "" : "  ") + T("Shop/Label/AllTrait");
-    return text;
 }
 
 }  // namespace
@@ -70,8 +55,8 @@ void GovernorToolCard::SetItem(const std::string& id, int count) {
     if (id.empty()) return;
     number_->SetText(Format("{0}x", count));
     name_->SetText(GovernorTexts::ToolName(id));
-    value_->SetText(ToolValue(id));
-    picture_->SetSprite(ToolSprite(id));
+    value_->SetText(GovernorTexts::ToolValue(id));
+    picture_->SetSprite(GovernorTexts::ToolSprite(id));
     const std::string tier = std::to_string(TxProductIdExt::GetTier(id));
     face_->SetVariant(tier);
     strip_->SetVariant(tier);
@@ -105,7 +90,8 @@ std::vector<GovernorToolPreview::Stack> GovernorToolPreview::ViableItems(const G
         const auto found = std::ranges::find(stacks, id, &Stack::productId);
         (found == stacks.end() ? stacks.emplace_back(id) : *found).count++;
     });
-    std::ranges::stable_sort(stacks, {}, [](const Stack& stack) { return BalanceTools::GetItemGemPrice(stack.productId); });
+    std::ranges::stable_sort(stacks, {},
+                             [](const Stack& stack) { return BalanceTools::GetItemGemPrice(stack.productId); });
     return stacks;
 }
 

@@ -10,6 +10,7 @@
 #include "game/lib/NumberExt.h"
 #include "game/lib/Text.h"
 #include "game/rules/governors/GovernorClassExt.h"
+#include "game/rules/governors/GovernorRules.h"
 #include "game/rules/governors/GovernorViewContextExt.h"
 #include "game/rules/governors/MergeSelection.h"
 #include "game/rules/governors/PossibleGovernorActions.h"
@@ -38,10 +39,7 @@ engine::Color DegreeColor(int degree) {
 }  // namespace
 
 double GovernorLevelMultiplier(const GameMetaStateEntity& governor) {
-    const std::vector<float>& scale = BalanceTools::Data().GovernorTraitLevelScale;
-    if (scale.empty()) return 1;
-    const int level = governor.hasLevel() ? governor.level().Data : 1;
-    return scale[static_cast<size_t>(std::clamp(level, 1, static_cast<int>(scale.size())) - 1)];
+    return AtLevel(BalanceTools::Data().GovernorTraitLevelScale, governor.hasLevel() ? governor.level().Data : 1);
 }
 
 double TraitValue::DegreeMultiplier() const { return BalanceTools::GovernorTraitDegreeToMultiplier(degree); }
@@ -86,8 +84,8 @@ void GovernorExpandedBottomInfoTraitLineView::ShowValue(const TraitValue& trait)
     name_->SetText(GovernorTraitExt::GetTraitName(trait.id) + " (" + GovernorClassExt::GetTraitClassName(trait.id) +
                    ")");
     text_->SetText(GovernorTraitExt::TraitIdToDesc(trait.id));
-    baseVal_->SetText(Format("{0} <nobr><color=#AAAAAA><size=-2>[{1:N2} - {2:N2}]", Times(trait.roll), definition.GetMin(),
-                             definition.GetMax()));
+    baseVal_->SetText(Format("{0} <nobr><color=#AAAAAA><size=-2>[{1:N2} - {2:N2}]", Times(trait.roll),
+                             definition.GetMin(), definition.GetMax()));
     levelVal_->SetText(Times(trait.levelMultiplier));
     degreeHead_->SetText(GovernorTexts::DegreeName(trait.degree));
     degreeVal_->SetText(Format("x{0}", trait.DegreeMultiplier()));
@@ -128,8 +126,8 @@ void GovernorExpandedSideInfoTraitLineView::RefreshMergeState() {
                               !GovernorTraitAddMergePreselectExt::IsTraitPossibleForGovUpgradeMerging(
                                   *Contexts::sharedInstance().gameMetaState, target, trait_.id));
 
-    const int* const wanted = target && target->hasGovernorTraits() ? target->governorTraits().Degree.Find(trait_.id)
-                                                                    : nullptr;
+    const int* const wanted =
+        target && target->hasGovernorTraits() ? target->governorTraits().Degree.Find(trait_.id) : nullptr;
     const bool isPale = mode == ViewMode::TraitUpgradeMerge && (!wanted || *wanted != trait_.degree);
     for (engine::Label* label : {text_.Get(), value_.Get()}) label->SetAlpha(isPale ? 0.5f : 1);
 }
@@ -138,9 +136,7 @@ void GovernorExpandedSideInfoTraitLineView::RefreshMergeState() {
 
 void GovernorExpandedSideInfoView::OnCreated() {
     lines_.OnMade = [this](Line& line) {
-        line.Keep(line.Choice().Changed().Subscribe([this, &line](bool isOn) {
-            Select(isOn ? &line : nullptr);
-        }));
+        line.Keep(line.Choice().Changed().Subscribe([this, &line](bool isOn) { Select(isOn ? &line : nullptr); }));
     };
 }
 
