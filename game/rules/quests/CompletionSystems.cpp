@@ -1,34 +1,24 @@
-#include "game/entities/Contexts.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/GameMetaStateContext.h"
-#include "game/entities/QuestContext.h"
-#include "game/rules/frame/System.h"
 #include "game/rules/quests/CreateNewQuestsSystem.h"
+#include "game/rules/quests/QuestActionSystem.h"
 #include "game/rules/quests/QuestExtension.h"
 
 // How a quest ends. A complete one stays for a frame, in which everybody can see it.
 
 namespace game {
 
-class QuestCompleteActionSystem : public ReactiveSystem<QuestEntity> {
+class QuestCompleteActionSystem : public QuestActionSystem {
 public:
     explicit QuestCompleteActionSystem(Contexts& contexts)
-        : ReactiveSystem(contexts.quest->CreateCollector(
-              QuestMatcher::AllOf(QuestMatcher::QuestCompleteAction, QuestMatcher::Execute))),
-          quests_(*contexts.quest) {}
+        : QuestActionSystem(contexts, QuestMatcher::QuestCompleteAction) {}
 
 private:
-    bool Filter(QuestEntity& action) override { return action.isEnabled(); }
-
-    void React(std::span<QuestEntity* const> actions) override {
-        for (QuestEntity* action : actions) {
-            QuestEntity* quest = quests_.GetEntityWithQuestId(action->questIdRef().Value);
-            if (quest && !quest->hasComplete()) quest->AddComplete(false);
-            action->isExecute(false);
-        }
+    void Run(QuestEntity& action) override {
+        QuestEntity* quest = contexts_.quest->GetEntityWithQuestId(action.questIdRef().Value);
+        if (quest && !quest->hasComplete()) quest->AddComplete(false);
+        action.isExecute(false);
     }
-
-    QuestContext& quests_;
 };
 SYSTEM(QuestCompleteActionSystem)
 
@@ -83,15 +73,8 @@ private:
     bool Filter(QuestEntity& quest) override { return quest.isEnabled(); }
 
     void React(std::span<QuestEntity* const> quests) override {
-        GameMetaStateContext& meta = *contexts_.gameMetaState;
-        if (!meta.hasQuestCompletedState()) return;
-        for (const QuestEntity* quest : quests) {
-            const std::string& id = quest->questId().Value;
-            if (CreateNewQuestsSystem::IsQuestComplete(contexts_, id)) continue;
-            QuestCompletedState& state = meta.questCompletedState();
-            state.CompletedQuests.push_back(id);
-            meta.ReplaceQuestCompletedState(state);
-        }
+        for (const QuestEntity* quest : quests)
+            CreateNewQuestsSystem::SetQuestComplete(contexts_, quest->questId().Value);
     }
 
     Contexts& contexts_;

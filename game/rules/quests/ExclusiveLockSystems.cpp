@@ -1,6 +1,4 @@
-#include "game/entities/Contexts.h"
-#include "game/entities/QuestContext.h"
-#include "game/rules/frame/System.h"
+#include "game/rules/quests/QuestActionSystem.h"
 
 // Quests that steer the interface do so one at a time.
 
@@ -25,21 +23,13 @@ private:
 };
 SYSTEM(ExclusiveLockClearConditionSystem)
 
-class SetExclusiveLockActionSystem : public ReactiveSystem<QuestEntity> {
+class SetExclusiveLockActionSystem : public QuestActionSystem {
 public:
     explicit SetExclusiveLockActionSystem(Contexts& contexts)
-        : ReactiveSystem(contexts.quest->CreateCollector(
-              QuestMatcher::AllOf(QuestMatcher::Execute, QuestMatcher::ExclusiveLockAction))),
-          quests_(*contexts.quest) {}
+        : QuestActionSystem(contexts, QuestMatcher::ExclusiveLockAction) {}
 
 private:
-    bool Filter(QuestEntity& action) override { return action.isEnabled(); }
-
-    void React(std::span<QuestEntity* const> actions) override {
-        for (const QuestEntity* action : actions) quests_.SetExclusiveLock(action->exclusiveLockAction().Owner);
-    }
-
-    QuestContext& quests_;
+    void Run(QuestEntity& action) override { contexts_.quest->SetExclusiveLock(action.exclusiveLockAction().Owner); }
 };
 SYSTEM(SetExclusiveLockActionSystem)
 

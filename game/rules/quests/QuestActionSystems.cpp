@@ -2,12 +2,10 @@
 
 #include "engine/base/Log.h"
 #include "game/entities/AppStateContext.h"
-#include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
-#include "game/entities/QuestContext.h"
-#include "game/rules/frame/System.h"
+#include "game/rules/quests/QuestActionSystem.h"
 #include "game/rules/quests/QuestTags.h"
 
 // What steps do to the rules. These actions run once in a quest's life, however often their step fires.
@@ -44,27 +42,21 @@ private:
 };
 SYSTEM(CustomCodeActionSystem)
 
-class ForbidBuildOnHexActionSystem : public ReactiveSystem<QuestEntity> {
+class ForbidBuildOnHexActionSystem : public QuestActionSystem {
 public:
     explicit ForbidBuildOnHexActionSystem(Contexts& contexts)
-        : ReactiveSystem(contexts.quest->CreateCollector(
-              QuestMatcher::AllOf(QuestMatcher::ForbidBuildOnHexAction, QuestMatcher::Execute))),
-          contexts_(contexts) {}
+        : QuestActionSystem(contexts, QuestMatcher::ForbidBuildOnHexAction) {}
 
 private:
-    bool Filter(QuestEntity& action) override { return action.isEnabled(); }
-
-    void React(std::span<QuestEntity* const> actions) override {
-        for (const QuestEntity* action : actions) {
-            const ForbidBuildOnHexAction& order = action->forbidBuildOnHexAction();
-            const GameEntity* cell = QuestTags::FindCell(contexts_, order.Tag);
-            if (!cell) {
-                engine::Log::Error("Invalid cell tag for forbidding: " + order.Tag);
-            } else if (order.Allow) {
-                Allow(GridEntityExt::GetCellPosition(*cell));
-            } else {
-                Forbid(GridEntityExt::GetCellPosition(*cell));
-            }
+    void Run(QuestEntity& action) override {
+        const ForbidBuildOnHexAction& order = action.forbidBuildOnHexAction();
+        const GameEntity* cell = QuestTags::FindCell(contexts_, order.Tag);
+        if (!cell) {
+            engine::Log::Error("Invalid cell tag for forbidding: " + order.Tag);
+        } else if (order.Allow) {
+            Allow(GridEntityExt::GetCellPosition(*cell));
+        } else {
+            Forbid(GridEntityExt::GetCellPosition(*cell));
         }
     }
 
@@ -84,31 +76,23 @@ private:
         if (cells.empty()) return input.RemoveRestrictBuildInput();
         input.ReplaceRestrictBuildInput(std::move(cells));
     }
-
-    Contexts& contexts_;
 };
 SYSTEM(ForbidBuildOnHexActionSystem)
 
-class RestrictCellInputActionSystem : public ReactiveSystem<QuestEntity> {
+class RestrictCellInputActionSystem : public QuestActionSystem {
 public:
     explicit RestrictCellInputActionSystem(Contexts& contexts)
-        : ReactiveSystem(contexts.quest->CreateCollector(
-              QuestMatcher::AllOf(QuestMatcher::RestrictCellInputAction, QuestMatcher::Execute))),
-          contexts_(contexts) {}
+        : QuestActionSystem(contexts, QuestMatcher::RestrictCellInputAction) {}
 
 private:
-    bool Filter(QuestEntity& action) override { return action.isEnabled(); }
-
-    void React(std::span<QuestEntity* const> actions) override {
-        for (const QuestEntity* action : actions) {
-            const auto& tags = action->restrictCellInputAction().Tags;
-            if (!tags) {
-                QuestTags::ClearWhitelist(contexts_);
-            } else if (tags->empty()) {
-                AllowOnly(HexCoord::Invalid);
-            } else {
-                AllowTagged(*tags);
-            }
+    void Run(QuestEntity& action) override {
+        const auto& tags = action.restrictCellInputAction().Tags;
+        if (!tags) {
+            QuestTags::ClearWhitelist(contexts_);
+        } else if (tags->empty()) {
+            AllowOnly(HexCoord::Invalid);
+        } else {
+            AllowTagged(*tags);
         }
     }
 
@@ -124,71 +108,54 @@ private:
 
     /// And what was allowed before.
     void AllowOnly(HexCoord cell) { contexts_.input->CreateEntity()->AddGridInputWhiteList(cell); }
-
-    Contexts& contexts_;
 };
 SYSTEM(RestrictCellInputActionSystem)
 
-class SetStateActionSystem : public ReactiveSystem<QuestEntity> {
+class SetStateActionSystem : public QuestActionSystem {
 public:
-    explicit SetStateActionSystem(Contexts& contexts)
-        : ReactiveSystem(contexts.quest->CreateCollector(
-              QuestMatcher::AllOf(QuestMatcher::SetStateAction, QuestMatcher::Execute))),
-          quests_(*contexts.quest) {}
+    explicit SetStateActionSystem(Contexts& contexts) : QuestActionSystem(contexts, QuestMatcher::SetStateAction) {}
 
 private:
-    bool Filter(QuestEntity& action) override { return action.isEnabled(); }
-
-    void React(std::span<QuestEntity* const> actions) override {
-        for (const QuestEntity* action : actions) {
-            QuestEntity* quest = quests_.GetEntityWithQuestId(action->questIdRef().Value);
-            if (quest) quest->ReplaceState(action->setStateAction().NewState);
-        }
+    void Run(QuestEntity& action) override {
+        QuestEntity* quest = contexts_.quest->GetEntityWithQuestId(action.questIdRef().Value);
+        if (quest) quest->ReplaceState(action.setStateAction().NewState);
     }
-
-    QuestContext& quests_;
 };
 SYSTEM(SetStateActionSystem)
 
 /// Keeps the game from being saved. What quests forget to allow again, the next set-up of a world does.
-class SupressSaveActionSystem : public ReactiveSystem<QuestEntity> {
+class SupressSaveActionSystem : public QuestActionSystem {
 public:
     explicit SupressSaveActionSystem(Contexts& contexts)
-        : ReactiveSystem(contexts.quest->CreateCollector(
-              QuestMatcher::AllOf(QuestMatcher::SuppressSaveAction, QuestMatcher::Execute))),
-          appState_(*contexts.appState),
-          worldIsSetUp_(appState_.GetGroup(AppStateMatcher::GameIsSettingUp)->Listen(GroupEvent::Removed, [this] {
-              AllowAll();
-          })) {}
+        : QuestActionSystem(contexts, QuestMatcher::SuppressSaveAction),
+          worldIsSetUp_(
+              contexts.appState->GetGroup(AppStateMatcher::GameIsSettingUp)->Listen(GroupEvent::Removed, [this] {
+                  AllowAll();
+              })) {}
 
 private:
-    bool Filter(QuestEntity& action) override { return action.isEnabled(); }
-
-    void React(std::span<QuestEntity* const> actions) override {
-        for (const QuestEntity* action : actions) {
-            const SuppressSaveAction& order = action->suppressSaveAction();
-            order.Activate ? Suppress(order.Reason) : Allow(order.Reason);
-        }
+    void Run(QuestEntity& action) override {
+        const SuppressSaveAction& order = action.suppressSaveAction();
+        order.Activate ? Suppress(order.Reason) : Allow(order.Reason);
     }
 
     void Suppress(const std::string& reason) {
-        AppStateEntity* suppressor = appState_.CreateEntity();
+        AppStateEntity* suppressor = contexts_.appState->CreateEntity();
         suppressor->AddSaveSuppressed(reason);
         suppressors_.emplace_back(suppressor);
     }
 
     void Allow(const std::string& reason) {
-        for (AppStateEntity* suppressor : appState_.GetGroup(AppStateMatcher::SaveSuppressed)->GetEntities())
-            if (suppressor->saveSuppressed().Reason == reason) appState_.DestroyEntity(suppressor);
+        for (AppStateEntity* suppressor : contexts_.appState->GetGroup(AppStateMatcher::SaveSuppressed)->GetEntities())
+            if (suppressor->saveSuppressed().Reason == reason) contexts_.appState->DestroyEntity(suppressor);
         std::erase_if(suppressors_, [](const auto& suppressor) { return !suppressor; });
     }
 
     void AllowAll() {
         for (const auto& suppressor : std::exchange(suppressors_, {}))
-            if (suppressor) appState_.DestroyEntity(suppressor.Get());
+            if (suppressor) contexts_.appState->DestroyEntity(suppressor.Get());
     }
 
-    AppStateContext& appState_;
     std::vector<EntityRef<AppStateEntity>> suppressors_;
     const engine::Subscription worldIsSetUp_;
 };

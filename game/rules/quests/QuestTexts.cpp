@@ -1,17 +1,16 @@
 #include "game/rules/quests/QuestTexts.h"
 
+#include <algorithm>
+
+#include "game/lib/StringExt.h"
+
 namespace game {
 
 QuestTexts::Text QuestTexts::Part(int index, Text all) {
     return [index, all = std::move(all)] {
-        constexpr std::string_view kMark = "<split>";
         const std::string text = all();
-        size_t begin = 0, end = text.find(kMark);
-        for (int i = 0; i < index && end != std::string::npos; ++i) {
-            begin = end + kMark.size();
-            end = text.find(kMark, begin);
-        }
-        return text.substr(begin, end == std::string::npos ? end : end - begin);
+        const auto parts = StringExt::Split(text, "<split>");
+        return std::string(parts[std::min(static_cast<size_t>(index), parts.size() - 1)]);
     };
 }
 

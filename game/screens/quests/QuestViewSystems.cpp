@@ -7,7 +7,7 @@
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/QuestContext.h"
 #include "game/map/CameraController.h"
-#include "game/rules/frame/System.h"
+#include "game/rules/quests/QuestActionSystem.h"
 #include "game/rules/quests/QuestTags.h"
 #include "game/screens/quests/TutorialHighlightController.h"
 #include "game/screens/quests/TutorialUiHider.h"
@@ -18,21 +18,16 @@
 namespace game {
 namespace {
 
-class QuestViewSystem : public ReactiveSystem<QuestEntity> {
+class QuestViewSystem : public QuestActionSystem {
 protected:
-    QuestViewSystem(Contexts& contexts, const Matcher<QuestEntity>& kind)
-        : ReactiveSystem(contexts.quest->CreateCollector(QuestMatcher::AllOf(kind, QuestMatcher::Execute))) {}
+    using QuestActionSystem::QuestActionSystem;
 
     virtual void Show(const QuestEntity& action) = 0;
 
 private:
-    bool Filter(QuestEntity& action) override { return action.isEnabled(); }
-
-    void React(std::span<QuestEntity* const> actions) override {
-        for (QuestEntity* action : actions) {
-            action->isExecute(false);
-            Show(*action);
-        }
+    void Run(QuestEntity& action) override {
+        action.isExecute(false);
+        Show(action);
     }
 };
 
@@ -128,30 +123,21 @@ private:
 SYSTEM(ShowMessageActionSystem)
 
 /// Once in a quest's life, like what changes the rules.
-class ZoomToHexActionSystem : public ReactiveSystem<QuestEntity> {
+class ZoomToHexActionSystem : public QuestActionSystem {
 public:
-    explicit ZoomToHexActionSystem(Contexts& contexts)
-        : ReactiveSystem(contexts.quest->CreateCollector(
-              QuestMatcher::AllOf(QuestMatcher::ZoomToHexAction, QuestMatcher::Execute))),
-          contexts_(contexts) {}
+    explicit ZoomToHexActionSystem(Contexts& contexts) : QuestActionSystem(contexts, QuestMatcher::ZoomToHexAction) {}
 
 private:
-    bool Filter(QuestEntity& action) override { return action.isEnabled(); }
-
-    void React(std::span<QuestEntity* const> actions) override {
-        for (const QuestEntity* action : actions) {
-            const std::string& tag = action->zoomToHexAction().Tag;
-            const GameEntity* cell = QuestTags::FindCell(contexts_, tag);
-            auto* camera = engine::Scenes::FindFirst<CameraController>();
-            if (!cell) {
-                engine::Log::Error("Invalid cell tag: " + tag);
-            } else if (camera) {
-                camera->ZoomToPos(GridExt::GetWorldPosition(GridEntityExt::GetCellPosition(*cell), contexts_), 1);
-            }
+    void Run(QuestEntity& action) override {
+        const std::string& tag = action.zoomToHexAction().Tag;
+        const GameEntity* cell = QuestTags::FindCell(contexts_, tag);
+        auto* camera = engine::Scenes::FindFirst<CameraController>();
+        if (!cell) {
+            engine::Log::Error("Invalid cell tag: " + tag);
+        } else if (camera) {
+            camera->ZoomToPos(GridExt::GetWorldPosition(GridEntityExt::GetCellPosition(*cell), contexts_), 1);
         }
     }
-
-    Contexts& contexts_;
 };
 SYSTEM(ZoomToHexActionSystem)
 

@@ -50,12 +50,9 @@ void TutorialHighlightController::Silence() {
 void TutorialHighlightController::Clear() {
     constexpr int kUntilHiddenAgain = 2;  // frames
     Silence();
-    ClearWhitelist();
     TutorialUiHiderController::Instance()->Clear();
     engine::Renderer::KeepPicture(kUntilHiddenAgain);
 }
-
-void TutorialHighlightController::ClearWhitelist() { QuestTags::ClearWhitelist(Contexts::sharedInstance()); }
 
 void TutorialHighlightController::StopHighlight() {
     blocker_->Stop();
@@ -80,7 +77,7 @@ void TutorialHighlightController::HighlightCell(const std::string& cellTag, bool
         ++nextLook_;
     }
     blocker_->BlockExcept(*view);
-    ClearWhitelist();
+    QuestTags::ClearWhitelist(contexts);
     contexts.input->CreateEntity()->AddGridInputWhiteList(view->GridPos());
 }
 

@@ -21,7 +21,6 @@ public:
     /// Points at the target as soon as one of that tag appears, and follows it.
     void HighlightUi(const std::string& tag, bool block, bool darken);
     void StopHighlight();
-    void ClearWhitelist();
     /// Nothing points at anything or speaks any more.
     void Silence();
     /// Nothing is left of what quests have shown, hidden or blocked.

@@ -42,16 +42,11 @@ void TutorialMessage::SetData(const std::string& message, Place location, float 
         if (resourceTarget) note->slider->SetData(*resourceTarget);
     }
     if (delay == 0) return ShowPanel();
-    waiting_ = StartRoutine(ShowAfter(delay));
-}
-
-engine::Routine TutorialMessage::ShowAfter(float delay) {
-    co_await engine::Seconds(delay);
-    ShowPanel();
+    CallLater(delay, [this] { ShowPanel(); });
 }
 
 void TutorialMessage::Hide() {
-    if (waiting_) StopRoutine(std::exchange(waiting_, {}));
+    CancelCalls();
     isShown_ = false;
     for (const Note* note : {&upper_, &lower_}) note->panel->Object().SetActive(false);
     fullscreen_->SetActive(false);

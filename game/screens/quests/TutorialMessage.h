@@ -43,14 +43,12 @@ private:
     bool Hides(bool isAbove, const engine::Rect& place) const;
     void ShowPanel();
     void MakeRoom();
-    engine::Routine ShowAfter(float delay);
 
     Note upper_{this, "upper"}, lower_{this, "lower"};
     engine::Ref<engine::SceneObject> fullscreen_{this, "fullscreen"};
     engine::Ref<engine::Label> textFs_{this, "fullscreen/text"};
     ShowMessageAction_Locations location_{};
     std::optional<engine::Rect> clear_;
-    engine::RoutineId waiting_;
     bool isShown_ = false, isAbove_ = false;
 };
 
