@@ -2,16 +2,7 @@
 #include <map>
 #include <sstream>
 
-#include "engine/Frame.h"
-#include "engine/base/Workers.h"
-#include "engine/device/Window.h"
 #include "engine/input/InputScript.h"
-#include "engine/scene/Scenes.h"
-#include "engine/storage/Files.h"
-#include "engine/storage/Preferences.h"
-#include "engine/time/Clock.h"
-#include "game/app/GameController.h"
-#include "game/app/GameScenes.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/GameMetaStateContext.h"
@@ -20,6 +11,7 @@
 #include "game/rules/devtools/Kingdom.h"
 #include "game/widgets/UiController.h"
 #include "tests/game/Realm.h"
+#include "tests/game/app/WholeGame.h"
 
 namespace game {
 namespace {
@@ -140,26 +132,13 @@ private:
     std::array<engine::Subscription, 2> listening_;
 };
 
-/// The whole game as a player meets it, in a window that nobody sees.
-class PlayedByTaps : public testing::Test {
+class PlayedByTaps : public WholeGame {
 protected:
-    PlayedByTaps() {
-        engine::Window::Main().Open({.title = "Test", .width = 720, .height = 1280, .headless = true});
-        engine::Clock::Main().DriveByHand(engine::DateTimeOffset::FromUnixSeconds(1'800'000'000));
-        engine::Preferences::Main().Open(engine::Files::DataFolder() / "first-half-hour");
+    PlayedByTaps() : WholeGame("first-half-hour") {
         Kingdom::Wanted().tiles = 0;  // behind the tutorial
-        GameScenes::Register();
-        engine::Scenes::Load("Loader");
-        while (!GameController::Instance() || !GameController::Instance()->IsRunning()) engine::RunFrame(1.0 / 60);
+        Begin();
     }
-    ~PlayedByTaps() override {
-        Kingdom::Wanted() = {};
-        engine::Scenes::UnloadAll();
-        EXPECT_TRUE(engine::Workers::End(std::chrono::seconds(30)));
-        engine::Preferences::Main().DeleteAll();
-        engine::Preferences::Main().Save();
-        engine::Preferences::Main().Open({});
-    }
+    ~PlayedByTaps() override { Kingdom::Wanted() = {}; }
     static void Play(const std::string& file) {
         engine::InputScript script(engine::Files::Read(file).value());
         while (!script.IsDone()) {

@@ -1,20 +1,12 @@
 #include <random>
 
-#include "engine/Frame.h"
-#include "engine/base/Workers.h"
-#include "engine/device/Window.h"
 #include "engine/input/InputScript.h"
-#include "engine/scene/Scenes.h"
-#include "engine/storage/Files.h"
-#include "engine/storage/Preferences.h"
-#include "engine/time/Clock.h"
 #include "engine/ui/RectTransform.h"
-#include "game/app/GameController.h"
-#include "game/app/GameScenes.h"
 #include "game/entities/QuestContext.h"
 #include "game/rules/quests/CreateNewQuestsSystem.h"
 #include "game/widgets/UiController.h"
 #include "tests/game/Realm.h"
+#include "tests/game/app/WholeGame.h"
 
 namespace game {
 namespace {
@@ -23,36 +15,9 @@ using engine::SceneObject;
 using engine::Vector2;
 
 /// A new player who only taps where the hand points, and reads what is said.
-class FirstMinutes : public testing::Test {
+class FirstMinutes : public WholeGame {
 protected:
-    FirstMinutes() {
-        engine::Clock::Main().DriveByHand(engine::DateTimeOffset::FromUnixSeconds(1'800'000'000));
-        engine::Preferences::Main().Open(engine::Files::DataFolder() / "tutorial");
-        GameScenes::Register();
-        Open(720, 1280);
-    }
-    ~FirstMinutes() override {
-        Forget();
-        engine::Preferences::Main().Open({});
-    }
-
-    static void Open(int width, int height) {
-        engine::Window::Main().Open({.title = "Test", .width = width, .height = height, .headless = true});
-    }
-    static void Begin() {
-        engine::Scenes::Load("Loader");
-        do {
-            engine::RunFrame(1.0 / 60);
-        } while (!GameController::Instance() || !GameController::Instance()->IsRunning());
-    }
-
-    /// Ends the game, and leaves no save behind.
-    static void Forget() {
-        engine::Scenes::UnloadAll();
-        EXPECT_TRUE(engine::Workers::End(std::chrono::seconds(30)));
-        engine::Preferences::Main().DeleteAll();
-        engine::Preferences::Main().Save();
-    }
+    FirstMinutes() : WholeGame("tutorial") {}
 
     static bool IsOver() { return CreateNewQuestsSystem::IsTutorialComplete(Contexts::sharedInstance()); }
     static double Now() { return engine::Clock::Main().RealTimeSinceStart(); }
@@ -60,7 +25,8 @@ protected:
     /// Where the player taps next; none while there is nothing to do.
     static std::optional<Vector2> Target() {
         const UiController* ui = UiController::Instance();
-        if (ui->CurrentView() && ui->CurrentView() == ui->SettingsView.Get()) return Middle("SettingsView/header/close");
+        if (ui->CurrentView() && ui->CurrentView() == ui->SettingsView.Get())
+            return Middle("SettingsView/header/close");
         if (const auto ok = Middle("fullscreen/Column/ok")) return ok;
         if (!engine::Scenes::Find("Tutorial/arrow")) return {};
         // The frame lies around a tile too, but is not seen there.

@@ -10,7 +10,7 @@
 #include "game/screens/governors/GovernorInventoryView.h"
 #include "game/widgets/UiController.h"
 #include "tests/game/World.h"
-#include "tests/game/screens/governors/Hire.h"
+#include "tests/game/rules/governors/Governors.h"
 
 namespace game {
 namespace {
@@ -23,10 +23,13 @@ public:
         std::vector<std::string> traits;
         for (const auto& [id, trait] : BalanceTools::Data().GovernorTraits) traits.push_back(id);
         for (size_t i = 0; i < 300; ++i) {
-            std::vector<HiredTrait> own;
+            std::vector<RolledTrait> own;
             for (size_t k = 0; k < 2 + i % 5; ++k)
-                own.push_back({traits[(i * 7 + k * 5) % traits.size()], static_cast<int>((i + k) % 5)});
-            Hire(world_.contexts, i % 3 == 0 ? "F" : i % 3 == 1 ? "M" : "S", own);
+                own.push_back({traits[(i * 7 + k * 5) % traits.size()], 1.5f, static_cast<int>((i + k) % 5)});
+            AddGovernor(*world_.contexts.gameMetaState, own,
+                        i % 3 == 0   ? "Gov.F.Rnd.1"
+                        : i % 3 == 1 ? "Gov.M.Rnd.1"
+                                     : "Gov.S.Rnd.1");
         }
         auto* canvas = engine::SceneObject::Create("Canvas");
         canvas->Add<engine::RectTransform>();

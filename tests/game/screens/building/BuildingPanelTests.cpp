@@ -16,9 +16,8 @@
 #include "game/screens/building/UpgradeTargets.h"
 #include "game/widgets/UiController.h"
 #include "tests/Allocations.h"
-#include "tests/engine/ui/InterfaceFixture.h"
 #include "tests/engine/ui/Misplaced.h"
-#include "tests/game/Realm.h"
+#include "tests/game/screens/RealmFixture.h"
 
 namespace game {
 namespace {
@@ -27,23 +26,17 @@ using namespace engine;
 using enum BuildingType;
 
 /// A kingdom with every kind of building, and the panel of the one that is selected.
-class BuildingPanel : public InterfaceFixture {
+class BuildingPanel : public RealmFixture {
 protected:
+    BuildingPanel() : RealmFixture(kMap) {}
+
     void SetUp() override {
-        InterfaceFixture::SetUp();
-        realm = std::make_unique<Realm>(kMap);
-        Contexts::SetSharedInstance({std::shared_ptr<void>(), &realm->contexts});
+        RealmFixture::SetUp();
         Kingdom::Found(realm->contexts, 80);
         realm->Play(0.3f);
         Template::Read("test.ui", "Test: Area + Canvas + AdjustCanvasToWideScreen + UiController\n  views: Area\n");
         ui = Template::Instantiate("Test")->Get<UiController>();
         RunFrame();
-    }
-    void TearDown() override {
-        InterfaceFixture::TearDown();
-        Contexts::SetSharedInstance(nullptr);
-        realm.reset();
-        EXPECT_THAT(errors, testing::ElementsAre());
     }
 
     /// Until the game has answered and the panel shows it.
@@ -82,7 +75,6 @@ protected:
     int Orders() { return realm->contexts.input->GetGroup(InputMatcher::BuildInputCommand)->count(); }
 
     static constexpr int kMap = 4;
-    std::unique_ptr<Realm> realm;
     UiController* ui = nullptr;
 };
 

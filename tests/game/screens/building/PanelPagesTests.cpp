@@ -16,9 +16,8 @@
 #include "game/screens/building/BuildingStats.h"
 #include "game/widgets/UiViewBehaviour.h"
 #include "tests/Allocations.h"
-#include "tests/engine/ui/InterfaceFixture.h"
 #include "tests/engine/ui/Misplaced.h"
-#include "tests/game/Realm.h"
+#include "tests/game/screens/RealmFixture.h"
 
 namespace game {
 namespace {
@@ -30,13 +29,12 @@ using testing::HasSubstr;
 using testing::StartsWith;
 
 /// The panel over a kingdom whose goods flow.
-class PanelPages : public engine::InterfaceFixture {
+class PanelPages : public RealmFixture {
 protected:
+    PanelPages() : RealmFixture(4) {}
+
     void SetUp() override {
-        InterfaceFixture::SetUp();
-        realm = std::make_unique<Realm>(4);
-        contexts = &realm->contexts;
-        Contexts::SetSharedInstance({std::shared_ptr<void>(), contexts});
+        RealmFixture::SetUp();
         contexts->appState->isForceImmediateSystemExecution(true);
         contexts->gameMetaState->ReplaceQuestCompletedState({"NQ_END"});
         Kingdom::Found(*contexts, 150);
@@ -50,12 +48,6 @@ protected:
         };
         realm->Play(1);
         for (int i = 0; i < 100 && !isSolved(); ++i) realm->Play(0.2f);
-    }
-    void TearDown() override {
-        InterfaceFixture::TearDown();
-        Contexts::SetSharedInstance(nullptr);
-        realm.reset();
-        EXPECT_THAT(errors, testing::IsEmpty());
     }
 
     void Open() {
@@ -98,8 +90,6 @@ protected:
         return **std::ranges::find_if(buildings, [&](GameEntity* cell) { return cell->building().Data == type; });
     }
 
-    std::unique_ptr<Realm> realm;
-    Contexts* contexts = nullptr;
     SceneObject* panel = nullptr;
 };
 

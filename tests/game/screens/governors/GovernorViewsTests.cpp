@@ -5,11 +5,10 @@
 #include "game/screens/governors/GovernorInventoryView.h"
 #include "game/screens/governors/GovernorTexts.h"
 #include "game/widgets/UiController.h"
-#include "tests/engine/ui/InterfaceFixture.h"
 #include "tests/game/HeardEvents.h"
-#include "tests/game/Realm.h"
+#include "tests/game/rules/governors/Governors.h"
 #include "tests/game/screens/Below.h"
-#include "tests/game/screens/governors/Hire.h"
+#include "tests/game/screens/RealmFixture.h"
 
 namespace game {
 namespace {
@@ -24,22 +23,15 @@ const std::string kFarm = "Trt.FGG.Grower", kHunt = "Trt.FGG.Gamekeeper", kFish 
                   kWine = "Trt.FGG.Vintner";
 
 /// The inventory as it stands in the game, over a kingdom with its castle.
-class GovernorViews : public engine::InterfaceFixture {
+class GovernorViews : public RealmFixture {
 protected:
     void SetUp() override {
-        InterfaceFixture::SetUp();
-        realm = std::make_unique<Realm>();
-        Contexts::SetSharedInstance({std::shared_ptr<void>(), &realm->contexts});
+        RealmFixture::SetUp();
         realm->contexts.gameMetaState->ReplaceQuestCompletedState({"NQ_END"});
     }
-    void TearDown() override {
-        InterfaceFixture::TearDown();
-        Contexts::SetSharedInstance(nullptr);
-        EXPECT_THAT(errors, ElementsAre());
-    }
 
-    GameMetaStateEntity& Farmer(const std::vector<HiredTrait>& traits, int level = 1) {
-        return Hire(realm->contexts, "F", traits, level);
+    GameMetaStateEntity& Farmer(const std::vector<RolledTrait>& traits, int level = 1) {
+        return AddGovernor(*contexts->gameMetaState, traits, "Gov.F.Rnd.1", level);
     }
     /// Opens the inventory for the situation that has been set.
     GovernorItemAreaView& Open() {
@@ -69,14 +61,13 @@ protected:
         return Part<engine::Label>(view, name).Text();
     }
 
-    std::unique_ptr<Realm> realm;
     UiController* ui = nullptr;
 };
 
 TEST_F(GovernorViews, ListTheBestOnPagesOf24) {
-    for (int i = 0; i < 24; ++i) Farmer({{kFarm, 0, 1.3f}, {kHunt}});
-    GameMetaStateEntity& best = Farmer({{kFarm, 0, 1.2f}, {kHunt}, {kFish}});
-    GameMetaStateEntity& skilled = Farmer({{kFarm, 0, 1.6f}, {kWine}});
+    for (int i = 0; i < 24; ++i) Farmer({{kFarm, 1.3f}, {kHunt}});
+    GameMetaStateEntity& best = Farmer({{kFarm, 1.2f}, {kHunt}, {kFish}});
+    GameMetaStateEntity& skilled = Farmer({{kFarm, 1.6f}, {kWine}});
     GovernorItemAreaView& list = Open();
     EXPECT_EQ(list.OrderedAndFilteredGovernors().front(), &best);
     EXPECT_EQ(list.OrderedAndFilteredGovernors().back(), &skilled) << "equal ones keep their order";
@@ -100,9 +91,10 @@ TEST_F(GovernorViews, ListTheBestOnPagesOf24) {
 }
 
 TEST_F(GovernorViews, AreFilteredStepByStep) {
-    GameMetaStateEntity& farmer = Farmer({{kFarm, 2}, {kHunt, 3}});
-    GameMetaStateEntity& hunter = Farmer({{kHunt, 2}, {kFish, 0}, {kWine, 0}});
-    GameMetaStateEntity& crafter = Hire(realm->contexts, "M", {{"Trt.MGG.Sawyer", 0}, {"Trt.MGG.Potter", 0}});
+    GameMetaStateEntity& farmer = Farmer({{kFarm, 1.5f, 2}, {kHunt, 1.5f, 3}});
+    GameMetaStateEntity& hunter = Farmer({{kHunt, 1.5f, 2}, {kFish}, {kWine}});
+    GameMetaStateEntity& crafter =
+        AddGovernor(*contexts->gameMetaState, {{"Trt.MGG.Sawyer"}, {"Trt.MGG.Potter"}}, "Gov.M.Rnd.1");
     crafter.isLockMark(true);
     GovernorItemAreaView& list = Open();
     Part<Toggle>(list, "filter").SetOn(true);
@@ -167,8 +159,8 @@ TEST_F(GovernorViews, PutGovernorsToWork) {
 
 TEST_F(GovernorViews, MergeThreeIntoOne) {
     GameMetaStateEntity& target = Farmer({{kFarm}, {kHunt}}, 3);
-    GameMetaStateEntity& first = Farmer({{kWine, 2}, {kFish, 1}}, 7);
-    GameMetaStateEntity& second = Farmer({{kWine, 0, 1.8f}, {kFish}});
+    GameMetaStateEntity& first = Farmer({{kWine, 1.5f, 2}, {kFish, 1.5f, 1}}, 7);
+    GameMetaStateEntity& second = Farmer({{kWine, 1.8f}, {kFish}});
     GameMetaStateEntity& useless = Farmer({{kFarm}, {kHunt}});
     Farmer({{kWine}, {kFish}, {kHunt}});  // has more traits
     GovernorItemAreaView& list = Open();
@@ -217,8 +209,9 @@ TEST_F(GovernorViews, MergeThreeIntoOne) {
 
 TEST_F(GovernorViews, ApplyTools) {
     GameMetaStateEntity& farmer = Farmer({{kFarm}, {kHunt}, {kFish}});
-    for (const char* tool : {"Remove.v1.1.F.3", "Remove.v1.1.F.2", "Remove.v1.1.A.2", "Remove.v1.1.M.2", "Reroll.v1.1.F.1"})
-        Give(realm->contexts, tool);
+    for (const char* tool :
+         {"Remove.v1.1.F.3", "Remove.v1.1.F.2", "Remove.v1.1.A.2", "Remove.v1.1.M.2", "Reroll.v1.1.F.1"})
+        AddItem(*contexts->gameMetaState, tool);
     GovernorItemAreaView& list = Open();
     list.ActivateSlotWithGovernor(&farmer);
     Settle();

@@ -11,9 +11,8 @@
 #include "game/rules/economy/network/EconomyResult.h"
 #include "game/saves/SaveGameTools.h"
 #include "tests/Allocations.h"
-#include "tests/engine/ui/InterfaceFixture.h"
-#include "tests/game/Realm.h"
 #include "tests/game/screens/Below.h"
+#include "tests/game/screens/RealmFixture.h"
 
 namespace game {
 namespace {
@@ -22,20 +21,11 @@ using engine::Label;
 using engine::SceneObject;
 using testing::HasSubstr;
 
-class HudTests : public engine::InterfaceFixture {
+class HudTests : public RealmFixture {
 protected:
     void SetUp() override {
-        InterfaceFixture::SetUp();
-        realm = std::make_unique<Realm>();
-        contexts = &realm->contexts;
-        Contexts::SetSharedInstance({std::shared_ptr<void>(), contexts});
+        RealmFixture::SetUp();
         contexts->gameMetaState->ReplaceQuestCompletedState({"NQ_END"});
-    }
-    void TearDown() override {
-        InterfaceFixture::TearDown();
-        Contexts::SetSharedInstance(nullptr);
-        realm.reset();
-        EXPECT_THAT(errors, testing::IsEmpty());
     }
     static void RunFrames(int count) {
         for (int i = 0; i < count; ++i) engine::RunFrame();
@@ -48,9 +38,6 @@ protected:
         carts.ReplaceTotalTransportByType(totals);
         carts.ReplaceResourceTransportCommitment(carts.resourceTransportCommitment());
     }
-
-    std::unique_ptr<Realm> realm;
-    Contexts* contexts = nullptr;
 };
 
 /// The promise of every counter, in a kingdom whose carts are on their ways.

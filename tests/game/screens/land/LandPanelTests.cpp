@@ -12,10 +12,9 @@
 #include "game/screens/land/GlobalBuildListElement.h"
 #include "game/screens/land/LandRemoval.h"
 #include "game/widgets/UiController.h"
-#include "tests/engine/ui/InterfaceFixture.h"
 #include "tests/engine/ui/Misplaced.h"
-#include "tests/game/Realm.h"
 #include "tests/game/screens/Below.h"
+#include "tests/game/screens/RealmFixture.h"
 
 namespace game {
 namespace {
@@ -23,24 +22,18 @@ namespace {
 using namespace engine;
 
 /// The panels of land over a kingdom that can pay for everything.
-class LandPanels : public InterfaceFixture {
+class LandPanels : public RealmFixture {
 protected:
+    LandPanels() : RealmFixture(1) {}
+
     void SetUp() override {
-        InterfaceFixture::SetUp();
-        realm = std::make_unique<Realm>(1);
-        Contexts::SetSharedInstance({std::shared_ptr<void>(), &realm->contexts});
+        RealmFixture::SetUp();
         Kingdom::Found(realm->contexts, 30);
         realm->Play(1);
         realm->FillTheStores();
         Template::Read("test.ui", "Test: Area + Canvas + AdjustCanvasToWideScreen + UiController\n  views: Area\n");
         ui = Template::Instantiate("Test")->Get<UiController>();
         Wait();
-    }
-    void TearDown() override {
-        InterfaceFixture::TearDown();
-        Contexts::SetSharedInstance(nullptr);
-        realm.reset();
-        EXPECT_THAT(errors, testing::ElementsAre());
     }
 
     /// Lists are made anew once a second.
@@ -80,7 +73,6 @@ protected:
     /// Builds what is chosen in the list.
     Button& BuildChosen() { return *Below(ui->GlobalBuildListView->Object(), "buildChosen")->Get<Button>(); }
 
-    std::unique_ptr<Realm> realm;
     UiController* ui = nullptr;
 };
 

@@ -3,21 +3,17 @@
 #include "game/screens/prestige/PrestigeTierViews.h"
 #include "game/widgets/ScrollViewExt.h"
 #include "game/widgets/UiViewBehaviour.h"
-#include "tests/engine/ui/InterfaceFixture.h"
 #include "tests/engine/ui/Misplaced.h"
-#include "tests/game/Realm.h"
+#include "tests/game/screens/RealmFixture.h"
 
 namespace game {
 namespace {
 
 /// The reset screen over a kingdom that may move on.
-class ResetView : public engine::InterfaceFixture {
+class ResetView : public RealmFixture {
 protected:
     void SetUp() override {
-        InterfaceFixture::SetUp();
-        realm = std::make_unique<Realm>();
-        contexts = &realm->contexts;
-        Contexts::SetSharedInstance({std::shared_ptr<void>(), contexts});
+        RealmFixture::SetUp();
         Kingdom::Found(*contexts, 40);
         contexts->gameMetaState->ReplacePrestige(1e9);
         realm->Play(1);
@@ -27,12 +23,6 @@ protected:
         view->SetActive(true);
         view->Get<UiViewBehaviour>()->OnPostShow();
     }
-    void TearDown() override {
-        InterfaceFixture::TearDown();
-        Contexts::SetSharedInstance(nullptr);
-        realm.reset();
-        EXPECT_THAT(errors, testing::IsEmpty());
-    }
     /// Whether the player is to confirm the reset.
     bool IsAsked() const {
         const engine::SceneObject* question = engine::Scenes::Find("areYouSure");
@@ -40,8 +30,6 @@ protected:
     }
     int Resets() const { return contexts->gameEvents->GetGroup(GameEventsMatcher::ResetGameEvent)->count(); }
 
-    std::unique_ptr<Realm> realm;
-    Contexts* contexts = nullptr;
     engine::SceneObject* view = nullptr;
 };
 

@@ -6,9 +6,8 @@
 #include "game/rules/frame/SettingUp.h"
 #include "game/screens/quests/TutorialUiTarget.h"
 #include "game/widgets/UiController.h"
-#include "tests/engine/ui/InterfaceFixture.h"
-#include "tests/game/Realm.h"
 #include "tests/game/screens/Below.h"
+#include "tests/game/screens/RealmFixture.h"
 
 namespace game {
 namespace {
@@ -16,20 +15,11 @@ namespace {
 using engine::SceneObject;
 
 /// The player's goals on the screen, in a game that has just begun behind the tutorial.
-class GoalLists : public engine::InterfaceFixture {
+class GoalLists : public RealmFixture {
 protected:
     void SetUp() override {
-        InterfaceFixture::SetUp();
-        realm = std::make_unique<Realm>();
-        contexts = &realm->contexts;
-        Contexts::SetSharedInstance({std::shared_ptr<void>(), contexts});
+        RealmFixture::SetUp();
         realm->PlayFrames(6);
-    }
-    void TearDown() override {
-        InterfaceFixture::TearDown();
-        Contexts::SetSharedInstance(nullptr);
-        realm.reset();
-        EXPECT_THAT(errors, testing::IsEmpty());
     }
     void Play(float seconds) {
         for (int i = 0; i < static_cast<int>(seconds * 30); ++i) {
@@ -44,9 +34,6 @@ protected:
             if (list.Child(i)->IsActive()) texts.push_back(Below(*list.Child(i), "text")->Get<engine::Label>()->Text());
         return texts;
     }
-
-    std::unique_ptr<Realm> realm;
-    Contexts* contexts = nullptr;
 };
 
 TEST_F(GoalLists, ShowGoalsUntilTheirRewardIsCollected) {
@@ -54,8 +41,9 @@ TEST_F(GoalLists, ShowGoalsUntilTheirRewardIsCollected) {
     Play(1.5f);
     const SceneObject& list = *Below(*screen, "goals");
     const SceneObject &badge = *list.Find("badge"), &arrow = *list.Find("arrow");
-    EXPECT_THAT(Texts(*list.Find("rows")), testing::ElementsAre("Upgrade Foraging Hut to lvl 25", "Upgrade Castle to lvl 2",
-                                                                "Upgrade Food Store to lvl 5"));
+    EXPECT_THAT(Texts(*list.Find("rows")),
+                testing::ElementsAre("Upgrade Foraging Hut to lvl 25", "Upgrade Castle to lvl 2",
+                                     "Upgrade Food Store to lvl 5"));
     EXPECT_FALSE(badge.IsActive());
     EXPECT_FALSE(arrow.IsActive());
 

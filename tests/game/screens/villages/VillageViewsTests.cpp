@@ -10,10 +10,9 @@
 #include "game/rules/villages/VillageOffers.h"
 #include "game/screens/governors/GovernorAssetProvider.h"
 #include "game/widgets/UiController.h"
-#include "tests/engine/ui/InterfaceFixture.h"
 #include "tests/engine/ui/Misplaced.h"
-#include "tests/game/Realm.h"
 #include "tests/game/screens/Below.h"
+#include "tests/game/screens/RealmFixture.h"
 
 namespace game {
 namespace {
@@ -22,19 +21,18 @@ using namespace NeutralVillageQuestTools;
 using engine::Button;
 
 /// The panel of a village beside a kingdom, a minute after its governor has come.
-class VillageViews : public engine::InterfaceFixture {
+class VillageViews : public RealmFixture {
 protected:
+    VillageViews() : RealmFixture(1) {}
+
     void SetUp() override {
-        InterfaceFixture::SetUp();
-        realm = std::make_unique<Realm>(1);
-        Contexts& contexts = realm->contexts;
-        Contexts::SetSharedInstance({std::shared_ptr<void>(), &contexts});
-        contexts.gameMetaState->ReplaceQuestCompletedState({"NQ_END"});
-        Kingdom::Found(contexts, 60);
-        contexts.appState->SetNtpTimeHandler(&clock);
+        RealmFixture::SetUp();
+        contexts->gameMetaState->ReplaceQuestCompletedState({"NQ_END"});
+        Kingdom::Found(*contexts, 60);
+        contexts->appState->SetNtpTimeHandler(&clock);
         clock.SetNewTimeFromTrustedSource(engine::Clock::Main().Now());
         const int64_t day = engine::Clock::Main().Now().ToUnixSeconds() / kDay * kDay;
-        GovernorTime::SetGovernorGameTimeAnchor(*contexts.gameMetaState, day + 60);
+        GovernorTime::SetGovernorGameTimeAnchor(*contexts->gameMetaState, day + 60);
         realm->Play(1);
 
         engine::SceneObject::Create("Governors")->Add<GovernorAssetProvider>();
@@ -42,13 +40,8 @@ protected:
                  ->Get<UiController>();
         engine::RunFrame();
         village = &realm->Cell(GetPositionFromSlotId(1, 1));
-        contexts.input->ReplaceSelectedGridCell(GridEntityExt::GetCellPosition(*village));
+        contexts->input->ReplaceSelectedGridCell(GridEntityExt::GetCellPosition(*village));
         Wait();
-    }
-    void TearDown() override {
-        InterfaceFixture::TearDown();
-        Contexts::SetSharedInstance(nullptr);
-        EXPECT_THAT(errors, testing::ElementsAre());
     }
 
     void Wait() {
@@ -70,7 +63,6 @@ protected:
 
     static constexpr int64_t kDay = 86400;
     IdleTimeCalculator clock{[] { return engine::Clock::Main().Now(); }, [] { return 1.0; }};
-    std::unique_ptr<Realm> realm;
     UiController* ui = nullptr;
     GameEntity* village = nullptr;
 };
