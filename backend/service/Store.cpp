@@ -2,10 +2,10 @@
 
 #include <openssl/evp.h>
 #include <openssl/hmac.h>
-#include <openssl/rand.h>
 
 #include "engine/base/Log.h"
 #include "engine/storage/Encoding.h"
+#include "game/uplink/Secret.h"
 
 namespace backend {
 namespace {
@@ -25,14 +25,6 @@ constexpr const char* kMakeTables[] = {
     "CREATE INDEX reports_of_identity ON report (identity)",
 };
 
-std::string NewKey() {
-    std::string bytes(32, '\0');
-    if (RAND_bytes(reinterpret_cast<unsigned char*>(bytes.data()), static_cast<int>(bytes.size())) != 1) {
-        throw std::runtime_error("The system gives no random numbers");
-    }
-    return engine::ToHexadecimal(bytes);
-}
-
 }  // namespace
 
 Store::Tables::Tables(const std::filesystem::path& file, const std::string& newKey) : Database(file) {
@@ -41,7 +33,7 @@ Store::Tables::Tables(const std::filesystem::path& file, const std::string& newK
     if (format > kFormat) throw std::runtime_error("A later version has written " + file.string());
     if (format == 0) {
         for (const char* statement : kMakeTables) Run(statement);
-        Run("INSERT INTO backend VALUES (?)", newKey.empty() ? NewKey() : newKey);
+        Run("INSERT INTO backend VALUES (?)", newKey.empty() ? game::NewSecret(64) : newKey);
         Run("PRAGMA user_version = " + std::to_string(kFormat));
     }
     key_ = Key();

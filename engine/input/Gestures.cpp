@@ -13,11 +13,6 @@ constexpr double kFlickTime = 0.1;
 constexpr float kScalePerNotch = 0.15f;
 constexpr float kWheelSpeed = 14;  // the share of the rest that a second brings
 
-bool IsAtOrBelow(const SceneObject* object, const SceneObject* top) {
-    while (object && object != top) object = object->Parent();
-    return object;
-}
-
 }  // namespace
 
 void Gesture::OnEnabled() {
@@ -34,7 +29,7 @@ void Gesture::OnDisabled() {
 
 void Gesture::Press(const Pointer& pointer) {
     const bool isMine =
-        surface_ == Surface::Map ? pointer.isOnMap : pointer.target && IsAtOrBelow(pointer.target.Get(), &Object());
+        surface_ == Surface::Map ? pointer.isOnMap : pointer.target && pointer.target->IsAtOrBelow(Object());
     if (!isMine) return;
     held_.push_back(pointer);
     OnPress(pointer);

@@ -69,6 +69,12 @@ void SceneObject::SetActiveBelow(bool active, ComponentWalk& affected) {
 
 // The tree
 
+bool SceneObject::IsAtOrBelow(const SceneObject& top) const {
+    const SceneObject* above = this;
+    while (above && above != &top) above = above->Parent();
+    return above;
+}
+
 void SceneObject::SetParent(SceneObject* parent, Keep keep) {
     if (!parent) {
         parent = this;

@@ -41,6 +41,7 @@ public:
 
     // The tree.
     SceneObject* Parent() const { return parent_; }
+    bool IsAtOrBelow(const SceneObject& top) const;
     enum class Keep { LocalPlacement, WorldPlacement };
     /// The object becomes the last child. Without a parent it lies below the root of its scene.
     void SetParent(SceneObject* parent, Keep keep = Keep::WorldPlacement);

@@ -1,6 +1,5 @@
 #include "engine/time/Clock.h"
 
-#include <atomic>
 #include <time.h>
 
 namespace engine {
@@ -43,7 +42,7 @@ void Clock::Advance(double realSeconds) {
 }
 
 void Clock::Skip(double realSeconds) {
-    std::atomic_ref(skipped_).fetch_add(realSeconds);
+    skipped_ += realSeconds;
     Advance(realSeconds);
 }
 
@@ -55,7 +54,7 @@ void Clock::DriveByHand(DateTimeOffset start) {
 /// Threads that talk to others ask, too.
 DateTimeOffset Clock::Now() const {
     if (drivenByHand_) return handStart_ + TimeSpan::FromSeconds(realTime_);
-    return SystemDate() + TimeSpan::FromSeconds(std::atomic_ref(const_cast<double&>(skipped_)).load());
+    return SystemDate() + TimeSpan::FromSeconds(skipped_);
 }
 
 double Clock::SecondsSinceFrameBegan() const {

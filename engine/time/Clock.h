@@ -1,4 +1,5 @@
 #pragma once
+#include <atomic>
 #include <cstdint>
 
 #include "engine/time/DateTime.h"
@@ -41,7 +42,7 @@ public:
 
 private:
     double time_ = 0, realTime_ = 0;
-    double skipped_ = 0;  // real seconds by which the system's date is behind
+    std::atomic<double> skipped_ = 0;  // real seconds by which the system's date is behind
     float delta_ = 0, unscaledDelta_ = 0, scale_ = 1;
     int64_t frame_ = 0;
     bool drivenByHand_ = false;

@@ -45,12 +45,6 @@ PaintPlace PlaceOf(const Graphic& graphic, bool onWholePixels) {
     return place;
 }
 
-bool IsAtOrBelow(const SceneObject& top, const SceneObject& object) {
-    const SceneObject* above = &object;
-    while (above && above != &top) above = above->Parent();
-    return above;
-}
-
 bool IsOutside(const RectTransform& rect, const PaintPlace& place, const Rect& clip) {
     if (place.right.y != 0 || place.up.x != 0) return false;
     const float x = place.origin.x, y = place.origin.y;
@@ -292,7 +286,7 @@ void Canvas::AddTo(PaintBatch& batch, const SceneObject* top) {
     int lastClip = -1;
     std::optional<Rect> clip;
     for (const Entry& entry : entries_) {
-        if (!entry.graphic || (top && !IsAtOrBelow(*top, entry.part->Object()))) continue;
+        if (!entry.graphic || (top && !entry.part->Object().IsAtOrBelow(*top))) continue;
         Graphic& graphic = *entry.graphic;
         const float alpha = entry.group < 0 ? 1 : groups_[static_cast<size_t>(entry.group)].alpha;
         if (alpha <= 0) continue;

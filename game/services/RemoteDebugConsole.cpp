@@ -16,6 +16,7 @@
 #include "game/entities/Systems.h"
 #include "game/lib/CompressionUtil.h"
 #include "game/lib/MainThreadDispatcher.h"
+#include "game/lib/StringExt.h"
 #include "game/lib/Text.h"
 #include "game/saves/SaveGameTools.h"
 #include "game/uplink/OverrideSave.h"
@@ -95,21 +96,17 @@ void ListSystems(const Words& words, Lines& reply) {
 }
 
 void SetPause(const Words& words, Lines& reply) {
-    std::string_view targets = words[0];
     const bool isOn = words[1] == "on";
     const auto set = [&](const Entry& entry) {
         entry.parent->SystemsPaused()[entry.place] = !isOn;
         reply.push_back(entry.system->Name() + " is now " + (isOn ? "on" : "off"));
     };
-    if (targets == "all") {
+    if (words[0] == "all") {
         for (const Entry& entry : systems)
             if (entry.parent->SystemsPaused()[entry.place] == isOn) set(entry);
         return;
     }
-    while (!targets.empty()) {
-        const size_t end = std::min(targets.find(','), targets.size());
-        const std::string_view target = targets.substr(0, end);
-        targets.remove_prefix(std::min(end + 1, targets.size()));
+    for (const std::string_view target : StringExt::Split(words[0], ",")) {
         if (const auto number = AsNumber<size_t>(target)) {
             set(systems.at(*number));
         } else if (!target.empty()) {

@@ -43,14 +43,10 @@ void TestNotification(Contexts&) {
     LocalNotifications::TestNotification();
 }
 
-template <const char* const& name>
-void LoadSave(Contexts& contexts) {
+void LoadSave(Contexts& contexts, std::string_view name) {
     if (!OverrideSave::LoadFromResources(contexts, name))
         Notices::Tell("The backend is being asked for the save; try again", "warning");
 }
-
-constexpr const char *kOld = "oldsave", *kGovernors = "governorsave", *kHuge = "biginfeasible",
-                     *kBeforeMap6 = "premap6", *kMap6 = "map6save", *kRandom = "randomsave";
 
 struct Entry {
     const char* label;
@@ -66,11 +62,11 @@ constexpr Entry kEntries[] = {
     {"Clamp Walltime", DeveloperTools::ClampWalltime},
     {"BData 23", UseBalance23},
     {"World Completion To Map 5", DeveloperTools::CompleteMaps},
-    {"Load Oldsave", LoadSave<kOld>},
-    {"Load Govsave", LoadSave<kGovernors>},
-    {"Load Huge", LoadSave<kHuge>},
-    {"Load PreMap 6", LoadSave<kBeforeMap6>},
-    {"Load Map 6", LoadSave<kMap6>},
+    {"Load Oldsave", [](Contexts& contexts) { LoadSave(contexts, "oldsave"); }},
+    {"Load Govsave", [](Contexts& contexts) { LoadSave(contexts, "governorsave"); }},
+    {"Load Huge", [](Contexts& contexts) { LoadSave(contexts, "biginfeasible"); }},
+    {"Load PreMap 6", [](Contexts& contexts) { LoadSave(contexts, "premap6"); }},
+    {"Load Map 6", [](Contexts& contexts) { LoadSave(contexts, "map6save"); }},
     {"Test Notification", TestNotification},
     {"Reset Shrines", DeveloperTools::ResetShrines},
     {"Reset NVCs", DeveloperTools::ResetVillages},
@@ -122,7 +118,7 @@ public:
             Listen(button->Clicked(), [act] { act(Contexts::sharedInstance()); });
         };
         bind(deleteSaveButton, DeleteSave);
-        bind(loadSaveButton, LoadSave<kRandom>);
+        bind(loadSaveButton, [](Contexts& contexts) { LoadSave(contexts, "randomsave"); });
         bind(nextDailyReward, ShowNextDailyReward);
         bind(giveGems, [](Contexts& contexts) { TransactionTools::GiveGemsTest(*contexts.gameMetaState, 1000); });
         Listen(setPrestige->Clicked(), [this] { SetPrestige(); });

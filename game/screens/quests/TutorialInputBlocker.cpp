@@ -33,8 +33,7 @@ bool IsGuided() {
 }
 
 bool IsWithin(const engine::SceneObject* object, const engine::SceneObject* top) {
-    while (object && object != top) object = object->Parent();
-    return object && top;
+    return object && top && object->IsAtOrBelow(*top);
 }
 
 /// A sign on a button is a part of the larger one.

@@ -31,15 +31,8 @@ public:
     void OnCreated() override {
         ListenToName();
         ListenToScreen();
-        // One at a time, or the second would open far below the first.
-        Listen(news->Changed(), [this](bool isOn) {
-            if (isOn) help->SetOn(false);
-            Unfold(*changeLog, isOn);
-        });
-        Listen(help->Changed(), [this](bool isOn) {
-            if (isOn) news->SetOn(false);
-            Unfold(*faq, isOn);
-        });
+        Listen(news->Changed(), [this](bool isOn) { Unfold(*changeLog, isOn); });
+        Listen(help->Changed(), [this](bool isOn) { Unfold(*faq, isOn); });
         changeLog->SetActive(false);
         faq->SetActive(false);
     }
