@@ -11,14 +11,14 @@
 namespace game {
 namespace {
 
-constexpr float kHeight = 36, kLeastWidth = 46, kPadding = 11, kSign = 24, kSmallSign = 16, kArrow = 14, kGap = 3;
+constexpr float kHeight = 36, kLeastWidth = 46, kPadding = 11, kSign = 24, kSmallSign = 16, kGap = 3;
 constexpr float kLineWidth = 24, kLineHeight = 5, kLineAboveFoot = 6;
 constexpr float kLevelAboveMiddle = 2;
 
-/// Points up, around the given middle. It is small: late in the game most buildings could grow.
-void PaintArrow(engine::Painter& painter, float x, const engine::Color& color) {
-    painter.Triangle({x - 7, 0}, {x + 7, 0}, {x, 8}, color);
-    painter.Box({x - 3, -7, 6, 8}, {.top = color, .radius = 1});
+/// A tip on the upper edge, so that the badge grows no wider: late in the game most buildings could grow.
+void PaintArrow(engine::Painter& painter, const engine::Color& color) {
+    constexpr float kFoot = kHeight / 2 - 3, kTip = kHeight / 2 + 7, kHalfWidth = 10;
+    painter.Triangle({-kHalfWidth, kFoot}, {kHalfWidth, kFoot}, {0, kTip}, color);
 }
 
 }  // namespace
@@ -80,12 +80,11 @@ void CellLevelView::Paint(engine::Painter& painter) {
 
     const bool showsLevel = signs_.kind != Kind::EmptyLand;
     const bool showsArrow = showsLevel && signs_.arrow != Arrow::None;
-    const size_t parts = count + showsLevel + showsArrow;
+    const size_t parts = count + showsLevel;
     if (parts == 0) return;
     level_.Fit({0, 0});
     const float number = showsLevel ? std::max(level_.TextSize().x, kLineWidth) : 0;
-    const float content =
-        number + kSign * static_cast<float>(count) + kArrow * showsArrow + kGap * static_cast<float>(parts - 1);
+    const float content = number + kSign * static_cast<float>(count) + kGap * static_cast<float>(parts - 1);
     const float width = std::max(kLeastWidth, content + 2 * kPadding);
     engine::Skin::Find("level", signs_.kind == Kind::Castle ? "own" : "")
         .Paint(painter, {-width / 2, -kHeight / 2, width, kHeight});
@@ -108,8 +107,7 @@ void CellLevelView::Paint(engine::Painter& painter) {
         x += kSign + kGap;
     }
     if (showsArrow) {
-        PaintArrow(painter, x + kArrow / 2,
-                   signs_.arrow == Arrow::NextTier ? UpgradeArrowColorNextTier : UpgradeArrowColorNormal);
+        PaintArrow(painter, signs_.arrow == Arrow::NextTier ? UpgradeArrowColorNextTier : UpgradeArrowColorNormal);
     }
     if (signs_.boost != Boost::None) {
         // On the edge, so that the badge grows no wider.

@@ -24,7 +24,7 @@ using engine::Vector2;
 namespace {
 
 constexpr float kAboveLevel = 21;  // the level's badge is below
-constexpr float kIcon = 32, kBarWidth = 50, kBarHeight = 13, kGap = 3;
+constexpr float kIcon = 32, kSmallIcon = 18, kBarWidth = 50, kBarHeight = 13, kGap = 3;
 constexpr float kWidth = kIcon + kGap + kBarWidth;
 constexpr float kMarkHeight = 46, kMarkPadding = 14;
 constexpr engine::Vector3 kRoof{0, 1, 1.2f};  // from the south corner
@@ -118,20 +118,18 @@ void CellStateView::AddTo(engine::PaintBatch& batch, const engine::Camera& camer
 
 void CellStateView::Paint(Painter& painter) {
     if (halt_ != Halt::None) return PaintMark(painter);
-    float bottom = kAboveLevel;
-    if (load_.isVisible) {
-        PaintLoad(painter, bottom);
-        bottom += kIcon - 4;
-    }
-    if (production_.isVisible) PaintProduction(painter, bottom);
+    // With both, the lower one is small: the next row of badges is near.
+    const float loadHeight = !load_.isVisible ? 0 : production_.isVisible ? kSmallIcon : kIcon;
+    if (load_.isVisible) PaintLoad(painter, kAboveLevel, loadHeight);
+    if (production_.isVisible) PaintProduction(painter, kAboveLevel + loadHeight);
 }
 
-void CellStateView::PaintLoad(Painter& painter, float bottom) {
+void CellStateView::PaintLoad(Painter& painter, float bottom, float height) {
     constexpr float kLeast = 0.14f;
-    painter.Picture({-kWidth / 2, bottom, kIcon, kIcon}, "cart");
+    painter.Picture({-kWidth / 2, bottom, kIcon, height}, "cart");
     const engine::Color color =
         maxLoadIsGood_ ? ConverterWorkload.At(1 - load_.value) : CollectorWorkload.At(load_.value);
-    PaintBar(painter, {-kWidth / 2 + kIcon + kGap, bottom + (kIcon - kBarHeight) / 2}, std::max(kLeast, load_.value),
+    PaintBar(painter, {-kWidth / 2 + kIcon + kGap, bottom + (height - kBarHeight) / 2}, std::max(kLeast, load_.value),
              color);
 }
 
@@ -141,8 +139,8 @@ void CellStateView::PaintProduction(Painter& painter, float bottom) {
         painter.Picture({kLeft, bottom, kIcon, kIcon}, Res::ResTypeToSprite(production_.type));
     PaintBar(painter, {kBars, bottom}, production_.fullness, StorageFullness.At(production_.fullness));
     if (production_.isEndless) {
-        constexpr float kWheel = 22;
-        wheelPlace_ = {kBars + kWheel / 2, bottom + 1.5f * kLine + 2};
+        constexpr float kWheel = 18;
+        wheelPlace_ = {kBars + kWheel / 2, bottom + 1.5f * kLine};
         wheel_.clear();
         Painter(wheel_, engine::Interface::Atlas(), 2)
             .Picture({-kWheel / 2, -kWheel / 2, kWheel, kWheel}, "production");

@@ -68,7 +68,7 @@ private:
         Repaint();
     }
     void PaintProduction(engine::Painter& painter, float bottom);
-    void PaintLoad(engine::Painter& painter, float bottom);
+    void PaintLoad(engine::Painter& painter, float bottom, float height);
     void PaintMark(engine::Painter& painter);
     void PopMark();
 

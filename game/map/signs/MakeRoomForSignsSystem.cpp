@@ -17,7 +17,7 @@
 namespace game {
 
 /// No sign hangs half behind a button, and of two that would cover each other only one is seen: prices and gauges give
-/// way to marks, the loads of carts to everything. A cart that stands before a building is seen in place of its gauge.
+/// way to marks, gauges to the levels of other buildings too, the loads of carts to everything. A cart that stands before a building is seen in place of its gauge.
 class MakeRoomForSignsSystem : public IExecuteSystem {
 public:
     explicit MakeRoomForSignsSystem(Contexts& contexts)
@@ -41,7 +41,10 @@ public:
             const bool isDue = IsDue();
             if (CellStateView* gauge = GaugeOf(*model)) {
                 const bool isMark = gauge->CurrentHalt() != CellStateView::Halt::None;
-                Show(*gauge, isDue, [&] { return isMark || !(IsCartAt(place) || TouchesMark(*gauge, place)); });
+                Show(*gauge, isDue, [&] { 
+                    return isMark ||
+                           !(IsCartAt(place) || TouchesMark(*gauge, place) || TouchesOtherLevel(*gauge, place));
+                });
             }
             if (CellLevelView* badge = BadgeOf(*model)) Show(*badge, isDue, [] { return true; });
             if (ClaimButtonView* price = PriceOf(*model))
@@ -90,6 +93,15 @@ private:
             CellStateView* gauge = GaugeOf(model);
             return gauge && gauge != &sign && gauge->CurrentHalt() != CellStateView::Halt::None &&
                    sign.Touches(*gauge, *camera_);
+        });
+    }
+
+    bool TouchesOtherLevel(MapSign& sign, HexCoord place) const {
+        const GameEntity* own = GridEntityExt::GetGridEntitySafe(game_, place);
+        const ViewModelEntity* ownModel = own ? ViewModelTools::GetViewModel(*own) : nullptr;
+        return IsAnyAround(place, [&](const ViewModelEntity& model) {
+            CellLevelView* badge = &model == ownModel ? nullptr : BadgeOf(model);
+            return badge && sign.Touches(*badge, *camera_);
         });
     }
 

@@ -3,12 +3,14 @@
 #include <sstream>
 
 #include "engine/input/InputScript.h"
+#include "game/content/BalanceTools.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/lib/Text.h"
 #include "game/rules/devtools/Kingdom.h"
+#include "game/rules/prestige/RunPrestige.h"
 #include "game/widgets/UiController.h"
 #include "tests/game/Realm.h"
 #include "tests/game/app/WholeGame.h"
@@ -139,9 +141,10 @@ protected:
         Begin();
     }
     ~PlayedByTaps() override { Kingdom::Wanted() = {}; }
-    static void Play(const std::string& file) {
+    static void Play(const std::string& file, const std::function<void()>& eachFrame = [] {}) {
         engine::InputScript script(engine::Files::Read(file).value());
         while (!script.IsDone()) {
+            eachFrame();
             script.Step(1.0f / 60);
             engine::RunFrame(1.0 / 60);
         }
@@ -211,16 +214,19 @@ TEST_F(PlayedByTaps, OnTheSecondDayGiftsAreUsedOnceAndGemsPayForOneChest) {
     EXPECT_EQ(Contexts::sharedInstance().viewModel->gemTotal().Value, 5);
 }
 
-TEST_F(PlayedByTaps, AResetAddsWhatItPromisedToThePrestige) {
+TEST_F(PlayedByTaps, AResetAddsWhatTheRunIsWorthToThePrestige) {
     Contexts& contexts = Contexts::sharedInstance();
     Kingdom::Found(contexts, 40);
     for (int i = 0; i < 120; ++i) engine::RunFrame(1.0 / 60);
     const double before = contexts.gameMetaState->prestige().Value;
-    const double gain = contexts.viewModel->prestigeGainedOnReset().Total;
     engine::InputScript::SetShow([](std::string_view view) { return UiController::Instance()->ShowByName(view); });
-    Play("tests/scripts/reset.txt");
-    EXPECT_GT(gain, 0);
-    EXPECT_GE(contexts.gameMetaState->prestige().Value, before + gain);
+    double worth = 0;
+    Play("tests/scripts/reset.txt", [&] {
+        if (contexts.gameMetaState->prestige().Value == before)
+            worth = BalanceTools::ComputePrestigeGainedOnReset(contexts).Total;
+    });
+    EXPECT_GT(worth, 0);
+    EXPECT_NEAR(contexts.gameMetaState->prestige().Value - before, worth, 0.01 * worth);
 }
 
 }  // namespace

@@ -108,6 +108,10 @@ TEST_F(SignTests, SignsGiveWay) {
     Wait(0.5f);
     EXPECT_TRUE(price.IsGone() && gauge.HasRoom()) << "a mark stands before the price";
     gauge.SetHalt(Halt::None, ResourceType::Count);
+    const ViewModelEntity& castle = *ViewModelTools::GetViewModel(realm->Cell(HexCoord::Zero));
+    gauge.Object().SetPosition(castle.cellLevelViewLink().View->Object().Position() + engine::Vector3{0, -0.3f, 0});
+    Wait(0.5f);
+    EXPECT_TRUE(gauge.IsGone()) << "it would hide the castle's level";
     gauge.Object().SetPosition(place);
 
     GameEntity& cart =
