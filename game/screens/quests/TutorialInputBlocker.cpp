@@ -73,7 +73,8 @@ bool TutorialInputBlocker::GivesWay() {
     const UiController* ui = UiController::Instance();
     const UiViewBehaviour* view = ui ? ui->CurrentView() : nullptr;
     if (!view) return false;
-    const UiViewBehaviour* const above[] = {ui->SettingsView, ui->GameUpdatedView, ui->CrashUiView, ui->DmView};
+    const UiViewBehaviour* const above[] = {ui->SettingsView, ui->SaveSlotListView, ui->GameUpdatedView,
+                                            ui->CrashUiView, ui->DmView};
     return std::ranges::find(above, view) != std::end(above);
 }
 
