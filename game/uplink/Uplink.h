@@ -36,7 +36,10 @@ public:
     /// Unless it is forced, only when no login runs and the last one is so old.
     void SendInitialLogin(bool force, double reloginThresholdSeconds = kUsualThreshold);
     static constexpr double kUsualThreshold = 1800;
-    const LoginResponseData* LastLoginResponse() const { return lastLoginResponse_ ? &*lastLoginResponse_ : nullptr; }
+    /// None after a discard: it may have told of another save.
+    const LoginResponseData* LastLoginResponse() const {
+        return lastLogin_ != engine::DateTimeOffset() ? &*lastLoginResponse_ : nullptr;
+    }
     int ServerReportedCurrentPackageVersion() const {
         return lastLoginResponse_ ? lastLoginResponse_->LatestGameVersion : 0;
     }

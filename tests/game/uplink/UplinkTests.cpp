@@ -79,6 +79,7 @@ TEST_F(UplinkTests, EveryCallbackHearsOfEveryFaultyAnswer) {
 }
 
 TEST_F(UplinkTests, ADiscardEndsWhatIsUnderWayOnceAndForAll) {
+    ASSERT_TRUE(Queue().LastLoginResponse());
     // In the middle of the answers, by the first of them.
     Queue().Queue().AddRequest(CopySaveSlot, std::make_shared<RequestData>(),
                                [this](const Request&, const RequestError&) {
@@ -88,6 +89,7 @@ TEST_F(UplinkTests, ADiscardEndsWhatIsUnderWayOnceAndForAll) {
     Ask(GetSlotList, "b");
     Pass(2);
     EXPECT_THAT(outcomes, ElementsAre("b:Discarded.", "after:"));
+    EXPECT_FALSE(Queue().LastLoginResponse()) << "the next game may be another save";
 
     // In the queue; what the callbacks ask for then is dropped.
     outcomes.clear();
