@@ -58,8 +58,9 @@ std::optional<Number> AsNumber(std::string_view text) {
 }
 
 float ToFactor(std::string_view text) {
+    constexpr float kLargest = 100;
     const auto factor = AsNumber<float>(text);
-    if (!factor || !(*factor > 0)) throw std::invalid_argument(std::string(text) + " is no factor");
+    if (!factor || !(*factor > 0 && *factor <= kLargest)) throw std::invalid_argument(std::string(text) + " is no factor");
     return *factor;
 }
 
@@ -107,8 +108,8 @@ void SetPause(const Words& words, Lines& reply) {
         return;
     }
     for (const std::string_view target : StringExt::Split(words[0], ",")) {
-        if (const auto number = AsNumber<size_t>(target)) {
-            set(systems.at(*number));
+        if (const auto number = AsNumber<int>(target)) {
+            set(systems.at(static_cast<size_t>(*number)));
         } else if (!target.empty()) {
             for (const Entry& entry : systems)
                 if (IsNamed(entry.system->Name(), target)) set(entry);

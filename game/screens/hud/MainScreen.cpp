@@ -25,7 +25,7 @@ private:
         const engine::Rect free = isWide ? BesideTheSheet() : engine::Rect{0, 0, 1, 1};
         const float left = isWide ? std::max(kRailWidth, free.x * size.x) : 0;
         const float right = (1 - free.x - free.width) * size.x;
-        const float room = std::min(kCounters, size.x - left - right - 2 * kMargin);
+        const float width = size.x - left - right, room = std::min(kCounters, width - 2 * kMargin);
         if (left == left_ && right == right_ && room == room_) return;
         left_ = left;
         right_ = right;
@@ -34,7 +34,8 @@ private:
         changes_->SetWidth(room);
         top_->SetOffsets({left, 0}, {-right, 0});
         // Beside the counters, so that the column is not too high for the window, or below them.
-        side_->SetAnchoredPosition({side_->AnchoredPosition().x, isWide ? -14.0f : -188.0f});
+        const bool isBeside = isWide && width > kCounters + kSide;
+        side_->SetAnchoredPosition({side_->AnchoredPosition().x, isBeside ? -14.0f : -188.0f});
     }
 
     /// The tutorial hides them all.
@@ -55,7 +56,7 @@ private:
         return free.width < kEnoughForCounters ? all : free;
     }
 
-    static constexpr float kRailWidth = 118, kCounters = 696, kMargin = 12;
+    static constexpr float kRailWidth = 118, kCounters = 696, kSide = 230, kMargin = 12;
     engine::Ref<engine::SceneObject> bar_{this, "bar"}, rail_{this, "rail"}, goals_{this, "goals"};
     engine::Ref<engine::RectTransform> top_{this, "top"}, side_{this, "side"};
     engine::Ref<engine::RectTransform> counters_{this, "counters"}, changes_{this, "changes"};

@@ -4,6 +4,7 @@
 #include "engine/storage/Preferences.h"
 #include "engine/ui/Registered.h"
 #include "engine/ui/Selectable.h"
+#include "game/lib/Localisation.h"
 #include "game/lib/Logger.h"
 #include "game/screens/start/PageView.h"
 
@@ -31,8 +32,8 @@ public:
     void OnCreated() override {
         Listen(page_->Loaded(), [this](bool isThere) { ShowPage(isThere); });
         Listen(retry_->Clicked(), [this] { Load(url_); });
-        Listen(german_->Clicked(), [this] { Load("privacy_de.html"); });
-        Listen(english_->Clicked(), [this] { Load("privacy_en.html"); });
+        Listen(german_->Clicked(), [this] { LoadIn("de"); });
+        Listen(english_->Clicked(), [this] { LoadIn("en"); });
         Listen(browser_->Clicked(), [this] { PageView::OpenInBrowser(url_); });
         Listen(accept_->Clicked(), [] {
             engine::Preferences::Main().SetInt(kAcceptedKey, kAccepted);
@@ -44,6 +45,11 @@ public:
     void OnStarted() override { Load(PageView::FileOf("privacy")); }
 
 private:
+    /// Whoever reads the policy in a language wants to read the terms in it, too, and to play in it.
+    void LoadIn(std::string_view language) {
+        Localisation::Main().SetCurrent(language);
+        Load(PageView::FileOf("privacy"));
+    }
     void Load(std::string url) {
         url_ = std::move(url);
         loading_->SetActive(true);

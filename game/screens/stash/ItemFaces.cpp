@@ -106,7 +106,7 @@ ItemDetails CofferDetails(const ItemInfoCoffer& coffer) {
 ItemFace UpgradeFace(const ItemInfoPermaUpgrade& upgrade) {
     const Effect effect = EffectOf(upgrade.Type);
     return {.headline = Headline("Shop/Label/Upgrade", upgrade),
-            .value = Format(upgrade.Amount == 1 ? "+{0} Lvl" : "+{0} Lvls", upgrade.Amount),
+            .value = T("Shop/Item/UpgradeLevels", Plural{upgrade.Amount}, upgrade.Amount),
             .picture = Res::ResTypeToSprite(effect.resource),
             .sign = SignOf(effect)};
 }

@@ -55,7 +55,8 @@ TEST_F(ConsoleTest, SystemsArePausedByTheirNumberOrAPartOfTheirName) {
 
     const std::string usage = "Use system toggle <id> [on/off]";
     EXPECT_THAT(Reply("system set 2"), ElementsAre(usage, "A word is missing"));
-    EXPECT_THAT(Reply("system set 9 off"), ElementsAre(usage, testing::_));
+    for (const char* command : {"system set 9 off", "system set -1 off"})
+        EXPECT_THAT(Reply(command), ElementsAre(usage, testing::_));
     root.Execute();
     EXPECT_EQ(paused->count, 2) << "nothing was changed";
 }
@@ -77,6 +78,7 @@ TEST_F(ConsoleTest, ThePictureIsDrawnMoreCoarsely) {
     const std::string size = Reply("res").at(0);
     Reply("res 0.5");
     EXPECT_THAT(Reply("res 1"), ElementsAre(size)) << "factors are of the first size";
+    EXPECT_THAT(Reply("res inf"), ElementsAre("inf is no factor"));
     EXPECT_THAT(Reply("msaa 0"), ElementsAre());
     EXPECT_THAT(Reply("msaa"), ElementsAre("0"));
     engine::Renderer::SetSamples(4);

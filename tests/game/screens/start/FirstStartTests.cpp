@@ -1,6 +1,7 @@
 #include "engine/storage/Preferences.h"
 #include "engine/ui/Selectable.h"
 #include "game/app/GameScenes.h"
+#include "game/lib/Localisation.h"
 #include "game/saves/ConsentWrapper.h"
 #include "game/screens/start/Consent.h"
 #include "game/screens/start/LoadMainScene.h"
@@ -23,6 +24,7 @@ protected:
         Consent::SetAsked(true);
     }
     void TearDown() override {
+        Localisation::Main().SetCurrent("en");
         Consent::SetAsked(false);
         InterfaceFixture::TearDown();
         engine::Preferences::Main().DeleteAll();
@@ -56,6 +58,7 @@ TEST_F(FirstStart, AsksForThePolicyThenTheTermsAndNeverAgain) {
     EXPECT_TRUE(IsThere("terms"));
     Wait(30);
     EXPECT_EQ(Scenes::Count<LoadMainScene>(), 1) << "the loader waits";
+    EXPECT_EQ(PageView::FileOf("terms"), "terms_de.html") << "in the language that he has chosen";
     Press("accept");
     EXPECT_TRUE(ConsentWrapper::GetDate().has_value());
     Press("no");
