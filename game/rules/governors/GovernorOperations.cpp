@@ -80,6 +80,7 @@ bool GovernorTools::ApplyRerollTraitItem(GameMetaStateContext& meta, GameMetaSta
     const auto rollOne = [&] {
         return PerformTraitReroll(target, traitId, tool.Luck, tool.IsUproll, rollsSinceMax, random);
     };
+    const GovernorTraits before = target.governorTraits();
     bool isMaxRoll = false;
     try {
         isMaxRoll = tool.AllTraits ? RerollAll(target, tool, rollsSinceMax, random) : rollOne();
@@ -87,6 +88,7 @@ bool GovernorTools::ApplyRerollTraitItem(GameMetaStateContext& meta, GameMetaSta
         // One of them is not in the content any more.
         if (!tool.AllTraits) throw;
         Logger::Error(std::string("Not all traits can be rolled: ") + error.what());
+        target.governorTraits() = before;
         isMaxRoll = rollOne();
     }
 

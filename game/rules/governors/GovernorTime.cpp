@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/time/DateText.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
@@ -74,8 +75,10 @@ void GovernorTime::IncreaseGovernorGameTimeAnchorIfQuestStateAvailable(GameMetaS
                                      {"Source", source}};
     if (maxGovernorTime < wanted) {
         const int64_t over = wanted - maxGovernorTime;
-        Logger::Debug(Format("Gov timer ahead by {0} s: {1} instead of {2}, {3} s later", over, wanted, maxGovernorTime,
-                             seconds));
+        const auto span = [](int64_t length) { return engine::ToText(TimeSpan{length * TimeSpan::kTicksPerSecond}); };
+        const auto time = [](int64_t at) { return engine::ToText(DateTimeOffset::FromUnixSeconds(at)); };
+        Logger::Debug(Format("Gov timer ahead by {0} NewTime {1} MaxTime {2} Delta {3}", span(over), time(wanted),
+                             time(maxGovernorTime), span(seconds)));
         parameters["Over"] = over;
         Analytics::LogEvent("Gov_Anchor_Limit", parameters);
     }

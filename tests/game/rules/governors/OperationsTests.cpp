@@ -85,8 +85,8 @@ TEST_F(GovernorOperations, AllTraitsAreRolledUntilOneIsTheHighest) {
     EXPECT_EQ(TransactionTools::GetNumRollsSinceLastTraitMaxRoll(meta), 0);
 
     // One that the content does not know any more: the chosen trait alone.
-    governor.governorTraits().Roll["Trt.FGG.0"] = 1.5f;
-    governor.governorTraits().Degree["Trt.FGG.0"] = 0;
+    governor.governorTraits().Roll["Trt.FGG.AA"] = 1.5f;
+    governor.governorTraits().Degree["Trt.FGG.AA"] = 0;
     const float before = traits.Roll.at("Trt.FGG.A");
     ASSERT_TRUE(apply("Reroll.v1.1.F.AllT.3"));
     EXPECT_EQ(traits.Roll.at("Trt.FGG.A"), before);
