@@ -121,7 +121,7 @@ void UiController::HideView(UiViewBehaviour* view, UiViewBehaviour* nextView, bo
 
 bool UiController::ComesBack(const UiViewBehaviour* last, const UiViewBehaviour* hidden) const {
     if (!last) return false;
-    if (IsOneOf(hidden, {SettingsView, FastForwardResultView})) {
+    if (IsOneOf(hidden, {SettingsView, SaveSlotListView, GameUpdatedView, FastForwardResultView})) {
         return !IsOneOf(last, {SettingsView, FastForwardResultView});
     }
     if (hidden == AdBoostView) return !IsOneOf(last, {AdBoostView, SettingsView, FastForwardResultView});
@@ -129,7 +129,6 @@ bool UiController::ComesBack(const UiViewBehaviour* last, const UiViewBehaviour*
         return !IsOneOf(last, {GuideQuestOverviewUiView, SettingsView, FastForwardResultView, AdBoostView});
     }
     if (hidden == GovernorSubSelectorView) return last == GovernorInventoryView;
-    if (hidden == SaveSlotListView) return last == SettingsView;
 
     // From these one returns to the panel of a cell, as long as the cell is selected.
     return IsOneOf(hidden,

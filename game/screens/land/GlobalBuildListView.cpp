@@ -12,7 +12,7 @@
 #include "game/rules/building/BuildCommand.h"
 #include "game/screens/land/GlobalBuildListElement.h"
 #include "game/widgets/EnumValue.h"
-#include "game/widgets/UiViewBehaviour.h"
+#include "game/widgets/UiController.h"
 
 namespace game {
 namespace {
@@ -59,6 +59,14 @@ public:
         listening[3] =
             contexts.viewModel->GetGroup(ViewModelMatcher::PossibleBuildLocationInfo)->Listen(GroupEvent::Added, mark);
         ChooseNothing();
+        ChooseAgain(std::exchange(interruptedChoice, BuildingType::Count));
+    }
+    /// The settings and what they lead to only interrupt a choice.
+    void InternalPerformHide(UiViewBehaviour* nextView) override {
+        const UiController* ui = UiController::Instance();
+        const bool comesBack = ui && nextView && (nextView == ui->SettingsView || nextView == ui->GameUpdatedView);
+        interruptedChoice = comesBack ? Chosen() : BuildingType::Count;
+        UiViewBehaviour::InternalPerformHide(nextView);
     }
     void OnPostHide() override {
         UiViewBehaviour::OnPostHide();
@@ -125,6 +133,10 @@ private:
         Contexts::sharedInstance().viewModel->ReplaceSelectedBuildTypeForConstruction(BuildingType::Count);
         isDirty = true;
     }
+    void ChooseAgain(BuildingType type) {
+        for (size_t i = 0; i < rows.Count(); ++i)
+            if (rows.At(i).Type() == type) rows.At(i).Choice().SetOn(true);
+    }
     static BuildingType Chosen() {
         ViewModelContext& models = *Contexts::sharedInstance().viewModel;
         return models.hasSelectedBuildTypeForConstruction() ? models.selectedBuildTypeForConstruction().Type
@@ -165,6 +177,7 @@ private:
     Ref<Button> build{this, "buildChosen"};
     std::array<engine::Subscription, 4> listening;
     ResourceType category = ResourceType::Food;
+    BuildingType interruptedChoice = BuildingType::Count;
     bool isDirty = false, hasNewCell = false;
 };
 const engine::Registered<GlobalBuildListView, UiViewBehaviour> kGlobalBuildListView{"GlobalBuildListView"};

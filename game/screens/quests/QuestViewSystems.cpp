@@ -115,9 +115,8 @@ private:
         auto* panel = engine::Scenes::FindFirst<TutorialMessage>();
         if (!panel) return;
         const ShowMessageAction& order = action.showMessageAction();
-        const std::string text = order.Message ? order.Message() : "";
-        if (text.empty()) return panel->Hide();
-        panel->SetData(text, order.Location, order.Delay, order.ResourceTarget);
+        if (!order.Message || order.Message().empty()) return panel->Hide();
+        panel->SetData(order.Message, order.Location, order.Delay, order.ResourceTarget);
     }
 };
 SYSTEM(ShowMessageActionSystem)

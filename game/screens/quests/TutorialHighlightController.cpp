@@ -23,6 +23,7 @@ namespace {
 
 constexpr float kCounters = 108, kArrow = 104;  // heights, in units of the canvas
 constexpr float kLookTime = 0.7f;               // a little longer than the camera takes
+constexpr double kPatience = 2;                 // for panels that open by themselves
 
 const engine::SheetPlace* OpenSheet() {
     const UiController* ui = UiController::Instance();
@@ -89,6 +90,7 @@ void TutorialHighlightController::HighlightUi(const std::string& tag, bool block
     }
     uiTag_ = tag;
     blocks_ = block;
+    nextLook_ = engine::Clock::Main().PreciseTime() + kPatience;
     shade_->Object().SetActive(block);
     shade_->SetVariant(darken ? "dark" : "");
     if (block) blocker_->BlockAll();
@@ -108,6 +110,7 @@ void TutorialHighlightController::FollowTarget() {
     if (!target) {
         if (target_ && blocks_) blocker_->BlockAll();
         target_ = {};
+        BringPanelBack();
         return PointAtNothing();
     }
     if (target_ != &target->Object()) {
@@ -119,6 +122,16 @@ void TutorialHighlightController::FollowTarget() {
     }
     const auto corners = target->Transform().WorldCorners();
     PointAt({corners[0].x, corners[0].y, corners[2].x - corners[0].x, corners[2].y - corners[0].y});
+}
+
+void TutorialHighlightController::BringPanelBack() {
+    const double now = engine::Clock::Main().PreciseTime();
+    UiController* ui = UiController::Instance();
+    if (!blocks_ || !ui || ui->CurrentView()) {
+        nextLook_ = now + kPatience;
+    } else if (now >= nextLook_) {
+        ui->ShowContextForSelectedLandView();
+    }
 }
 
 void TutorialHighlightController::FollowCell() {

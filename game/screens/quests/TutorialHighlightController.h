@@ -34,6 +34,8 @@ public:
 
 private:
     void FollowTarget();
+    /// Without its panel a target never appears: whatever stood above the tutorial may have kept it from opening.
+    void BringPanelBack();
     void FollowCell();
     /// In pixels.
     void PointAt(const engine::Rect& place);
@@ -52,7 +54,7 @@ private:
     bool blocks_ = false;
     engine::Handle<engine::SceneObject> target_;
     engine::Handle<HexCell3D> cell_;
-    double nextLook_ = 0;  // whether the cell is in sight
+    double nextLook_ = 0;  // whether the cell is in sight, or the panel of the target open
 };
 
 }  // namespace game

@@ -5,6 +5,7 @@
 #include "engine/ui/Registered.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameEventsContext.h"
+#include "game/lib/Localisation.h"
 
 namespace game {
 namespace {
@@ -27,17 +28,18 @@ void TutorialMessage::OnCreated() {
 }
 
 void TutorialMessage::OnStarted() {
+    Listen(Localisation::Main().onLanguageChanged, [this] { WriteText(); });
     GameEventsContext& events = *Contexts::sharedInstance().gameEvents;
     Keep(events.GetGroup(GameEventsMatcher::GameLoadedEvent)->Listen(GroupEvent::Added, [this] { Hide(); }));
 }
 
-void TutorialMessage::SetData(const std::string& message, Place location, float delay,
+void TutorialMessage::SetData(Text message, Place location, float delay,
                               const std::optional<ResourceList>& resourceTarget) {
     Hide();
+    message_ = std::move(message);
     location_ = location;
-    textFs_->SetText(message);
+    WriteText();
     for (Note* note : {&upper_, &lower_}) {
-        note->text->SetText(message);
         note->savings->SetActive(resourceTarget.has_value());
         if (resourceTarget) note->slider->SetData(*resourceTarget);
     }
@@ -45,8 +47,15 @@ void TutorialMessage::SetData(const std::string& message, Place location, float 
     CallLater(delay, [this] { ShowPanel(); });
 }
 
+void TutorialMessage::WriteText() {
+    if (!message_) return;
+    const std::string text = message_();
+    for (engine::Label* label : {textFs_.Get(), upper_.text.Get(), lower_.text.Get()}) label->SetText(text);
+}
+
 void TutorialMessage::Hide() {
     CancelCalls();
+    message_ = {};
     isShown_ = false;
     for (const Note* note : {&upper_, &lower_}) note->panel->Object().SetActive(false);
     fullscreen_->SetActive(false);

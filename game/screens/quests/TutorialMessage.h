@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <optional>
 #include <string>
 
@@ -13,8 +14,11 @@ namespace game {
 /// What a quest says to the player, at one of three places. The object itself always stays active.
 class TutorialMessage final : public SceneSingleton<TutorialMessage, engine::View> {
 public:
+    /// Asked again when the player chooses another language.
+    using Text = std::function<std::string()>;
+
     /// Takes the place of the message before. The panel shows how near the stock is to the resource target.
-    void SetData(const std::string& message, ShowMessageAction_Locations location, float delay = 0,
+    void SetData(Text message, ShowMessageAction_Locations location, float delay = 0,
                  const std::optional<ResourceList>& resourceTarget = {});
     void Hide();
 
@@ -41,12 +45,14 @@ private:
     };
     /// Whether a note above or below the map would lie there.
     bool Hides(bool isAbove, const engine::Rect& place) const;
+    void WriteText();
     void ShowPanel();
     void MakeRoom();
 
     Note upper_{this, "upper"}, lower_{this, "lower"};
     engine::Ref<engine::SceneObject> fullscreen_{this, "fullscreen"};
     engine::Ref<engine::Label> textFs_{this, "fullscreen/text"};
+    Text message_;  // none while there is nothing to say
     ShowMessageAction_Locations location_{};
     std::optional<engine::Rect> clear_;
     bool isShown_ = false, isAbove_ = false;

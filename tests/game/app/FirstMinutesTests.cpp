@@ -44,11 +44,15 @@ protected:
 
     static void Tap(Vector2 pixel) {
         const float height = static_cast<float>(engine::Window::Main().Height());
-        engine::InputScript tap("tap " + std::to_string(pixel.x) + " " + std::to_string(height - pixel.y));
-        while (!tap.IsDone()) {
-            tap.Step(1.0f / 60);
+        Play("tap " + std::to_string(pixel.x) + " " + std::to_string(height - pixel.y));
+    }
+    static void Play(const std::string& text) {
+        engine::InputScript script(text);
+        while (!script.IsDone()) {
+            script.Step(1.0f / 60);
             engine::RunFrame(1.0 / 60);
         }
+        EXPECT_EQ(script.Problem(), "") << Step();
     }
 
     /// Plays to the end, or for so many taps. `atEachStep` is called whenever the hand has something new to say.
@@ -123,6 +127,21 @@ TEST_F(FirstMinutes, GoesOnInATurnedWindowAndBeginsAgainAfterItWasLeft) {
         Begin();
     }
     Follow(turn);
+    EXPECT_TRUE(IsOver()) << Step();
+}
+
+/// They take the place of whatever the next step needs, also of panels that were just about to open.
+TEST_F(FirstMinutes, LeadsOnAfterEveryLookAtTheSettings) {
+    Begin();
+    Follow([&] {
+        UiController* ui = UiController::Instance();
+        Play("key Back\nwait 0.1");
+        ui->ShowSettingsView();
+        Play("wait 0.5");
+        ui->ShowSaveSlotListView();
+        Play("wait 0.5\ntap SaveSlotListView/header/close\nwait 0.5");
+        EXPECT_NE(ui->CurrentView(), ui->SaveSlotListView.Get()) << Step();
+    });
     EXPECT_TRUE(IsOver()) << Step();
 }
 

@@ -1,8 +1,12 @@
-// A frame of all quest systems in a kingdom where nothing changes, with and without quests that wait for something.
+// A frame of all quest systems in a kingdom where nothing changes, with and without quests that wait for something, and
+// the building of every quest of the game.
 #include <algorithm>
 #include <benchmark/benchmark.h>
 
+#include "game/entities/GameMetaStateContext.h"
 #include "game/rules/devtools/Kingdom.h"
+#include "game/rules/frame/SettingUp.h"
+#include "game/rules/quests/CreateNewQuestsSystem.h"
 #include "game/rules/quests/QuestExtension.h"
 #include "tests/game/World.h"
 
@@ -59,6 +63,19 @@ void AFrameOfQuests(benchmark::State& state) {
     for (auto _ : state) quests.Execute();
 }
 BENCHMARK(AFrameOfQuests)->Arg(0)->Arg(300)->Unit(benchmark::kNanosecond);
+
+/// For a new player, who has none behind him.
+void ASetUpOfAllQuests(benchmark::State& state) {
+    World world(5);
+    Kingdom::Found(world.contexts, 300);
+    CreateNewQuestsSystem quests(world.contexts);
+    for (auto _ : state) {
+        world.contexts.gameMetaState->ReplaceQuestCompletedState({});
+        { const SettingUp settingUp(*world.contexts.appState); }
+        quests.Execute();
+    }
+}
+BENCHMARK(ASetUpOfAllQuests)->Unit(benchmark::kMillisecond);
 
 }  // namespace
 }  // namespace game

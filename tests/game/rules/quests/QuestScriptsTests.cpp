@@ -1,5 +1,6 @@
 #include "engine/base/Log.h"
 #include "game/entities/QuestContext.h"
+#include "game/rules/devtools/Kingdom.h"
 #include "game/rules/frame/SettingUp.h"
 #include "game/rules/quests/CreateNewQuestsSystem.h"
 #include "game/rules/quests/PassedQuests.h"
@@ -147,6 +148,42 @@ TEST_F(QuestScripts, GoalsBeginAgainInEveryRun) {
     contexts.gameMetaState->ReplacePrestige(20001);
     BeginAgain();
     EXPECT_EQ(quests.GetGroup(QuestMatcher::GuideQuest)->count(), 0);
+}
+
+TEST_F(QuestScripts, AnyForestWillDo) {
+    PassedQuests::CompleteAllButGoals(contexts);
+    CreateNewQuestsSystem::SetQuestComplete(contexts, "GQ_UpgradeCastle4");
+    BeginAgain();
+    realm.PlayFrames(6);
+    ASSERT_EQ(StateOf("GQ_ClaimForest"), State_States::Active);
+    realm.Shape({3, 0}, TerrainType::Forest).isPlayerOwned(true);
+    realm.PlayFrames(2);
+    EXPECT_EQ(StateOf("GQ_ClaimForest"), State_States::Finished);
+}
+
+/// Its messages lock the map, and the player may have left the tile whose button they speak of.
+TEST_F(QuestScripts, TheMapIsFreeWhileTheRemoveButtonIsAwaited) {
+    Kingdom::Found(contexts, 25);
+    PassedQuests::CompleteAllButGoals(contexts);
+    std::vector<std::string> known = Completed();
+    std::erase(known, "EXPLAIN_DELETE");
+    BeginWith(known);
+    const auto showButton = [&] {
+        realm.PlayFrames(2);
+        for (QuestEntity* condition :
+             quests.GetGroup(QuestMatcher::AllOf(QuestMatcher::UiButtonClickableCondition, QuestMatcher::Listening))
+                 ->GetEntities())
+            condition->isConditionFulfilled(true);
+        realm.PlayFrames(6);
+    };
+    const auto isLocked = [&] { return contexts.input->GetGroup(InputMatcher::GridInputWhiteList)->count() > 0; };
+    showButton();
+    ASSERT_THAT(Talking(), testing::ElementsAre("EXPLAIN_DELETE"));
+    EXPECT_TRUE(isLocked());
+    for (int i = 0; i < 4; ++i) Confirm();
+    EXPECT_FALSE(isLocked());
+    showButton();
+    EXPECT_TRUE(isLocked());
 }
 
 TEST_F(QuestScripts, LeaveNothingBehindWhenAnotherGameIsLoaded) {

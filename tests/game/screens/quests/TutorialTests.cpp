@@ -2,11 +2,13 @@
 #include "game/entities/Contexts.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/QuestContext.h"
+#include "game/lib/Localisation.h"
 #include "game/rules/quests/QuestExtension.h"
 #include "game/screens/quests/TutorialHighlightController.h"
 #include "game/screens/quests/TutorialUiHider.h"
 #include "game/widgets/UiController.h"
 #include "tests/engine/ui/InterfaceFixture.h"
+#include "tests/game/screens/Below.h"
 
 namespace game {
 namespace {
@@ -120,7 +122,7 @@ TEST_F(TutorialViews, PressesAreHeardAndLostButtonsToo) {
 }
 
 TEST_F(TutorialViews, MessagesMakeRoomForTheTarget) {
-    message->SetData("Press it", Place::Lower);
+    message->SetData([] { return "Press it"; }, Place::Lower);
     EXPECT_TRUE(IsShown("lower"));
     tutorial->HighlightUi("LOW", true, false);
     engine::RunFrame();
@@ -130,7 +132,7 @@ TEST_F(TutorialViews, MessagesMakeRoomForTheTarget) {
     engine::RunFrame();
     EXPECT_TRUE(IsShown("lower"));
 
-    message->SetData("Well done", Place::Fullscreen, 0.5f);
+    message->SetData([] { return "Well done"; }, Place::Fullscreen, 0.5f);
     EXPECT_FALSE(IsShown("lower"));
     EXPECT_FALSE(message->IsFullscreen());
     for (int i = 0; i < 40; ++i) engine::RunFrame();
@@ -140,6 +142,14 @@ TEST_F(TutorialViews, MessagesMakeRoomForTheTarget) {
     EXPECT_TRUE(ok.isConditionFulfilled());
     contexts->gameEvents->CreateEntity()->AddGameLoadedEvent(nullptr);
     EXPECT_FALSE(message->IsFullscreen());
+}
+
+TEST_F(TutorialViews, MessagesFollowTheLanguage) {
+    std::string words = "Press it";
+    message->SetData([&] { return words; }, Place::Lower);
+    words = "Drück ihn";
+    Localisation::Main().onLanguageChanged.Raise();
+    EXPECT_EQ(Below(*tutorial->Object().Find("lower"), "text")->Get<engine::Label>()->Text(), words);
 }
 
 TEST_F(TutorialViews, HidesWhatAppearsLaterToo) {
