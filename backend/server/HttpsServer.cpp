@@ -14,6 +14,18 @@ int RefusalOf(const httplib::Request& request) {
     return 0;
 }
 
+/// A save takes many times its size while it is read: only so many are at once.
+class Turn {
+public:
+    explicit Turn(std::counting_semaphore<>& turns) : turns_(turns) { turns_.acquire(); }
+    ~Turn() { turns_.release(); }
+    Turn(const Turn&) = delete;
+    Turn& operator=(const Turn&) = delete;
+
+private:
+    std::counting_semaphore<>& turns_;
+};
+
 std::string CredentialsOf(const httplib::Request& request) {
     constexpr std::string_view kScheme = "Bearer ";
     const std::string header = request.get_header_value("Authorization");
@@ -25,6 +37,8 @@ std::string CredentialsOf(const httplib::Request& request) {
 HttpsServer::HttpsServer(const ServerKey& key, game::Backend backend)
     : backend_(std::move(backend)), server_(std::make_unique<httplib::SSLServer>(key.Certificate(), key.PrivateKey())) {
     if (!server_->is_valid()) throw std::runtime_error("The server cannot use its key");
+    // Each one keeps a thread for as long as it sends, however slowly.
+    server_->new_task_queue = [] { return new httplib::ThreadPool(kMostConnections); };
     server_->set_tcp_nodelay(true);  // else each answer waits 45 ms
     server_->set_keep_alive_timeout(1);
     server_->set_payload_max_length(Service::kLargestBody);
@@ -35,6 +49,7 @@ HttpsServer::HttpsServer(const ServerKey& key, game::Backend backend)
         return httplib::Server::HandlerResponse::Handled;
     });
     const auto handler = [this](const httplib::Request& request, httplib::Response& response) {
+        const Turn turn(answers_);
         const game::BackendReply reply =
             backend_({.path = request.path, .credentials = CredentialsOf(request), .body = request.body, .stop = {}});
         response.status = reply.status;

@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <semaphore>
 
 #include "backend/server/ServerKey.h"
 #include "game/uplink/Backend.h"
@@ -23,7 +24,10 @@ public:
     void Stop();
 
 private:
+    static constexpr int kMostConnections = 64, kMostAnswers = 4;  // at a time
+
     const game::Backend backend_;
+    std::counting_semaphore<> answers_{kMostAnswers};
     std::unique_ptr<httplib::SSLServer> server_;
 };
 

@@ -1,3 +1,6 @@
+#include <atomic>
+#include <httplib.h>
+
 #include "backend/server/HttpsServer.h"
 #include "backend/service/Service.h"
 #include "engine/base/Thread.h"
@@ -31,6 +34,7 @@ public:
     }
     ~RunningServer() { Stop(); }
 
+    int Port() const { return port_; }
     std::string Address() const { return "https://127.0.0.1:" + std::to_string(port_) + '#' + key_.Pin(); }
     void Start() {
         server_ = std::make_unique<HttpsServer>(key_, backend_);
@@ -358,6 +362,37 @@ TEST_P(Runs, NoOlderStateComesBackFromAnotherBackend) {
     EXPECT_EQ(Prestige(), 3);
     EXPECT_EQ(Upload(), "Saved.");
     EXPECT_EQ(Prestige(), 3);
+}
+
+TEST(HttpsServerTests, SlowClientsKeepNobodyAway) {
+    constexpr int kSlow = 12, kHeld = 8;
+    const RunningServer server(engine::Files::DataFolder(),
+                               [](const BackendRequest&) { return BackendReply{BackendReply::kOk, "here"}; });
+    const auto connect = [&](httplib::SSLClient& client) {
+        client.enable_server_certificate_verification(false);
+        client.set_read_timeout(3);
+    };
+    std::atomic<int> begun = 0;
+    engine::ResetEvent release{engine::ResetEvent::Kind::Manual};
+    std::vector<std::unique_ptr<engine::Thread>> slow;
+    for (int i = 0; i < kSlow; ++i) {
+        slow.push_back(std::make_unique<engine::Thread>("Slow", [&](const std::stop_token&) {
+            httplib::SSLClient client("127.0.0.1", server.Port());
+            connect(client);
+            const auto send = [&](size_t offset, size_t, httplib::DataSink& sink) {
+                if (offset == 1) ++begun, release.Wait();
+                return sink.write("a", 1);
+            };
+            client.Put("/", 2, send, "text/plain");
+        }));
+    }
+    while (begun < kHeld) usleep(1000);
+    httplib::SSLClient client("127.0.0.1", server.Port());
+    connect(client);
+    const auto answer = client.Get("/");
+    release.Set();
+    ASSERT_TRUE(answer);
+    EXPECT_EQ(answer->body, "here");
 }
 
 INSTANTIATE_TEST_SUITE_P(, Runs, testing::Values(Way::Direct, Way::Https), testing::PrintToStringParamName());
