@@ -96,8 +96,10 @@ void GovernorInventoryExpandedInfoView::ShowActionButton() {
             GameMetaStateEntity* const target = GovernorViewContextExt::GetTargetGovernor();
             const auto* const line = sideInfoView_->SelectedTraitLineView();
             const bool isUseless = mode_ == ViewMode::TraitAddMerge && !isPicked && (!line || line->IsStrikeoutLineVisible());
-            return show(T(isLocked ? "Label/Locked" : isPicked ? "Button/Deselect" : "Button/Select"),
-                        governor && !isLocked && !isUseless && target && FitsMerge(*governor, *target, mode_));
+            const bool fits = governor && !isLocked && target && FitsMerge(*governor, *target, mode_);
+            return show(T(isLocked ? "Label/Locked" : isPicked ? "Button/Deselect" : "Button/Select") +
+                            (fits && isUseless ? "<size=-5><br>" + T("Governor/OtherTraitHint") : ""),
+                        fits && !isUseless);
         }
         default:
             throw std::logic_error("A governor is not chosen in this situation");
