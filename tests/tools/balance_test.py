@@ -34,6 +34,9 @@ MISTAKES = [
     ("governor-levels.csv", "2,1.25e8,", "2,1.25e7,", "row 2: a price must be 0 or more, and none less than the last"),
     ("buildings.csv", "Castle,,,,,,,Food,3,300", "Castle,,,,,,,Food,1,300", "row Castle: its steps must stand in the order"),
     ("constants.csv", "PrestigePerLand,1,", "PrestigePerLand,-1,", "row PrestigePerLand: prestige cannot fall"),
+    ("villages.csv", "1,3,3,5 1,", "1,3,3,,", "villages.csv:5: building_levels: all villages of a map"),
+    ("villages.csv", "1,3,3,5 1,1.6e8,", "1,3,3,5 1,0,", "row 1: village 3 needs demands in all three"),
+    ("intake.csv", "100,7.855e9,2.929e16,2.98,4.17\n", "", "intake.csv, row 100: levels 1 to 100 are needed"),
     ("daily-rewards.csv", "3,15,2,0,0", "3,-15,2,0,0", "row 3: a day must give something and take nothing"),
     ("daily-rewards.csv", "3,15,2,0,0", "3,15,2,0", "daily-rewards.csv:4: 4 cells for 5 columns"),
 ]

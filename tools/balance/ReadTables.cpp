@@ -12,11 +12,13 @@ namespace {
 
 constexpr ResourceType kCategories[] = {ResourceType::Food, ResourceType::Wood, ResourceType::Science};
 
-/// The list's element, after which the list goes at least to it.
+/// What belongs to a map. Its first row comes after all rows of the map before.
 template <class T>
-T& At(std::vector<T>& list, int index) {
-    if (list.size() <= static_cast<size_t>(index)) list.resize(static_cast<size_t>(index) + 1);
-    return list[static_cast<size_t>(index)];
+T& OfMap(std::vector<T>& list, const Row& row, std::string_view column, double map) {
+    if (!(map >= 1 && map <= static_cast<double>(list.size() + 1))) row.Fail(column, "maps count up from 1");
+    const auto index = static_cast<size_t>(map) - 1;
+    if (index == list.size()) list.emplace_back();
+    return list[index];
 }
 
 void RequireNext(const Row& row, std::string_view column, size_t expected) {
@@ -113,7 +115,7 @@ void ReadPrestige(const Row& row, BalanceData& data) {
     const std::string& tier = row.Text("tier");
     PrestigeResourceTiers& tiers =
         tier.starts_with(kLand)
-            ? At(data.PrestigeTileCountTiers, static_cast<int>(ParseNumber(tier.substr(kLand.size()))) - 1)
+            ? OfMap(data.PrestigeTileCountTiers, row, "tier", ParseNumber(tier.substr(kLand.size())))
             : data.PrestigeResourceTiers[row.Named<ResourceType>("tier")];
     tiers.Thresholds.push_back(row.Number("threshold"));
     tiers.Factors.push_back(row.Number("factor"));
@@ -146,13 +148,16 @@ void ReadShrine(const Row& row, BalanceData& data) {
 }
 
 void ReadVillage(const Row& row, BalanceData& data) {
-    auto& village = At(data.NeutralVillageData.NeutralVillageByMapTier, row.Int("map") - 1);
+    auto& village = OfMap(data.NeutralVillageData.NeutralVillageByMapTier, row, "map", row.Int("map"));
     RequireNext(row, "village", village.QuestDemandMapStart.size());
-    village.VillageCenterLevel = row.Int("centre_level");
-    village.BuildingLevelByTier.clear();
-    for (const std::string& level : row.Words("building_levels")) {
-        village.BuildingLevelByTier.push_back(static_cast<int>(ParseNumber(level)));
-    }
+    const int centreLevel = row.Int("centre_level");
+    std::vector<int> levels;
+    for (const std::string& level : row.Words("building_levels")) levels.push_back(static_cast<int>(ParseNumber(level)));
+    const bool isFirst = village.QuestDemandMapStart.empty();
+    if (!isFirst && (centreLevel != village.VillageCenterLevel || levels != village.BuildingLevelByTier))
+        row.Fail("building_levels", "all villages of a map have the same levels");
+    village.VillageCenterLevel = centreLevel;
+    village.BuildingLevelByTier = std::move(levels);
     village.BuildingMaxTier = static_cast<int>(village.BuildingLevelByTier.size());
     village.QuestDemandMapStart.push_back(Amounts(row, {"food", "wood", "science"}));
     village.QuestDemandSpread.push_back(Amounts(row, {"food_spread", "wood_spread", "science_spread"}));

@@ -379,17 +379,20 @@ private:
             Require(byMap[i].VillageCenterLevel >= 1, "villages", map, "the centre needs a level");
             const std::vector<int>& levels = byMap[i].BuildingLevelByTier;
             Require(!levels.empty() && std::ranges::min(levels) >= 1, "villages", map, "each building needs a level");
+            const size_t count = byMap[i].QuestDemandMapStart.size();
+            for (size_t id = 0; id < count; ++id) {
+                const ResourceList &demand = byMap[i].QuestDemandMapStart[id], &spread = byMap[i].QuestDemandSpread[id];
+                const auto isWhole = [](const ResourceList& list) {
+                    return list.Count() == 3 &&
+                           std::all_of(list.begin(), list.end(), [](const auto& entry) { return entry.V >= 1; });
+                };
+                const std::string village = "village " + std::to_string(id);
+                Require(isWhole(demand), "villages", map, village + " needs demands in all three categories");
+                Require(isWhole(spread), "villages", map, "the spreads of " + village + " must be 1 or more");
+            }
             for (const auto& [place, id] : data_.MapCampaign.Maps[i].VillageId) {
-                const auto at = static_cast<size_t>(id);
-                const bool isThere =
-                    at < byMap[i].QuestDemandMapStart.size() && byMap[i].QuestDemandMapStart[at].Count() == 3;
-                Require(isThere, "villages", map,
-                        "village " + std::to_string(id) + " needs demands in all three categories");
-                if (!isThere) continue;
-                const ResourceList& spread = byMap[i].QuestDemandSpread[at];
-                const bool isFine = spread.Count() == 3 && std::all_of(spread.begin(), spread.end(),
-                                                                       [](const auto& entry) { return entry.V >= 1; });
-                Require(isFine, "villages", map, "the spreads of village " + std::to_string(id) + " must be 1 or more");
+                Require(static_cast<size_t>(id) < count, "villages", map,
+                        "village " + std::to_string(id) + " stands on the map and needs a row");
             }
         }
     }
@@ -488,11 +491,6 @@ private:
                         "shrines", std::to_string(map) + "," + std::to_string(id),
                         "the price must be above 0 and the multiplier 1 or more");
             }
-        }
-        for (const auto& village : data_.NeutralVillageData.NeutralVillageByMapTier) {
-            Require(std::ranges::all_of(village.QuestDemandMapStart, arePrices), "villages",
-                    std::to_string(&village - data_.NeutralVillageData.NeutralVillageByMapTier.data() + 1),
-                    "a demand must be above 0");
         }
     }
 
