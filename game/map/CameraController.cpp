@@ -165,9 +165,9 @@ void CameraController::ZoomToCell(const GameEntity& cell, bool vOffset) {
     vOffset ? MoveTo(position, {0.5f, 0.75f}) : ZoomToPos(position, kZoomTime);
 }
 
-void CameraController::ShowWithin(const GameEntity& cell, Rect part) {
+bool CameraController::Shows(const GameEntity& cell, Rect part) const {
     Contexts& contexts = Contexts::sharedInstance();
-    if (!contexts.render->hasTerrainMap()) return;
+    if (!contexts.render->hasTerrainMap()) return false;
     const Camera& camera = *cam_->Get<Camera>();
     const Vector3 position = GridExt::GetWorldPosition(GridEntityExt::GetCellPosition(cell), contexts);
     const auto isSeen = [&](Vector3 place) {
@@ -176,7 +176,13 @@ void CameraController::ShowWithin(const GameEntity& cell, Rect part) {
     };
     const Vector3 right = pivot_->Rotation() * Vector3{kHalfTile, 0, 0}, far = pivot_->Rotation() * Vector3{0, 0, 1};
     const Vector3 edges[] = {position - right, position + right, position - far, position + far};
-    if (!std::ranges::all_of(edges, isSeen)) MoveTo(position, part.Center());
+    return std::ranges::all_of(edges, isSeen);
+}
+
+void CameraController::ShowWithin(const GameEntity& cell, Rect part) {
+    Contexts& contexts = Contexts::sharedInstance();
+    if (!contexts.render->hasTerrainMap() || Shows(cell, part)) return;
+    MoveTo(GridExt::GetWorldPosition(GridEntityExt::GetCellPosition(cell), contexts), part.Center());
 }
 
 void CameraController::MoveTo(Vector3 position, Vector2 viewport) {

@@ -36,6 +36,8 @@ public:
     /// With the offset the cell comes to stand a quarter below the upper edge, clear of panels, and the height stays.
     void ZoomToCell(const GameEntity& cell, bool vOffset);
     void ZoomToSelectedCellWithVOffset();
+    /// Whether all of the cell is seen in a part of the screen.
+    bool Shows(const GameEntity& cell, engine::Rect part) const;
     /// Brings the cell to the middle of a part of the screen, unless all of it is seen there already.
     void ShowWithin(const GameEntity& cell, engine::Rect part);
     /// Goes once around what it looks at.

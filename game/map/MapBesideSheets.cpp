@@ -20,7 +20,7 @@ public:
         shown_ = cell;
         free_ = part;
         CameraController* camera = cell && hasChanged ? CameraController::Instance() : nullptr;
-        if (camera) camera->ShowWithin(*cell, part);
+        if (camera && !camera->Shows(*cell, BelowGoals(part))) camera->ShowWithin(*cell, BesideGoals(part));
     }
 
 private:
@@ -30,7 +30,26 @@ private:
         return part;
     }
 
+    // Only a wide window shows goals beside a sheet. They stand in the upper left corner of what it leaves free.
+
+    engine::Rect BelowGoals(engine::Rect part) const {
+        if (HasGoals()) part.height = goals_->WorldCorners()[0].y / Screen().y - part.y;
+        return part;
+    }
+    engine::Rect BesideGoals(engine::Rect part) const {
+        if (!HasGoals()) return part;
+        const float right = part.Right();
+        part.x = goals_->WorldCorners()[2].x / Screen().x;
+        part.width = right - part.x;
+        return part;
+    }
+    bool HasGoals() const {
+        return goals_ && goals_->Object().IsActive() && goals_->Height() > 0 && Transform().Width() > Transform().Height();
+    }
+    engine::Vector3 Screen() const { return Transform().WorldCorners()[2]; }
+
     engine::Ref<UiController> ui_{this};
+    engine::Ref<engine::RectTransform> goals_{this, "goals", engine::kOptional};
     EntityRef<GameEntity> shown_;
     engine::Rect free_;
 };

@@ -44,12 +44,13 @@ bool RecordGovernorQuestStart(GameMetaStateContext& meta, int mapId, int slotId,
     GovernorQuestState::I* quest = GetQuestState(meta, mapId, slotId);
     const int seed = GovernorTools::GetGovernorSeed(meta, mapId, slotId, inGameSeconds);
     if (quest && quest->Seed != seed) return false;
-    const ResourceType category = QuestResourceType(meta, mapId, slotId, inGameSeconds);
-    if (category == ResourceType::Count) return false;
+    const GameMetaStateEntity* const governor = GovernorTools::GetEphemeralGovernor(meta, mapId, slotId, inGameSeconds);
+    if (!governor) return false;
 
     const int64_t now = GovernorTime::GetGovernorGameTimeSeconds(meta, inGameSeconds);
     const int64_t end = now + GetSlotTimeLeft(meta, mapId, slotId, inGameSeconds);
-    ResourceList cost{{category, QuestResourceDemandForGovernor(meta, mapId, slotId, inGameSeconds)}};
+    ResourceList cost{{GovernorTools::GetGovernorResourceType(*governor),
+                       QuestResourceDemandForGovernor(meta, mapId, slotId, inGameSeconds)}};
     if (!meta.hasGovernorQuestState()) meta.SetGovernorQuestState({}, GovernorTime::GetGovernorGameTimeAnchor(meta));
     GovernorQuestState& state = meta.governorQuestState();
     if (!quest) quest = &state.StartedQuests.emplace_back();
@@ -58,7 +59,7 @@ bool RecordGovernorQuestStart(GameMetaStateContext& meta, int mapId, int slotId,
     quest->QuestStart = now;
     quest->QuestEnd = end;
     quest->Seed = seed;
-    quest->BVer = BalanceTools::Data().DataVersion;
+    quest->BVer = governor->governorEphemeral().BVer;  // with it he is made again
     quest->Cost = std::move(cost);
     meta.ReplaceGovernorQuestState(state);
     return true;

@@ -15,6 +15,7 @@
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/GameMetaStateContext.h"
+#include "game/entities/InputContext.h"
 #include "game/lib/Text.h"
 #include "game/rules/frame/System.h"
 #include "game/rules/stash/DailyReward.h"
@@ -70,6 +71,8 @@ public:
     void OnPreShow() override {
         UiViewBehaviour::OnPreShow();
         Contexts& contexts = Contexts::sharedInstance();
+        // The panel of a tile does not come back afterwards: the next tap on the tile has to open it.
+        if (contexts.input->hasSelectedGridCell()) contexts.input->RemoveSelectedGridCell();
         const int next = NextDay();
         const bool isDue =
             contexts.appState->hasNtpTimeHandler() && TransactionTools::IsEligibleForDailyReward(contexts);

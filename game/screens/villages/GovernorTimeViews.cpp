@@ -125,9 +125,11 @@ private:
         minusButton_->SetInteractable(isPossible && offsetHours_ > 0);
         plusButton_->SetInteractable(isPossible && offsetHours_ < kMost);
         setButton_->SetInteractable(isPossible && canPay && offsetHours_ > 0);
-        buttonText_->SetText(price == 0 ? T("Label/FREE")
-                                        : (canPay ? "" : "<style=missingresource>") + std::to_string(price) +
-                                              " <sprite name=premium>");
+        for (Label* text : {buttonText_.Get(), questionPrice_.Get()}) {
+            text->SetText(price == 0 ? T("Label/FREE")
+                                     : (canPay ? "" : "<style=missingresource>") + std::to_string(price) +
+                                           " <sprite name=premium>");
+        }
 
         const engine::DateTimeOffset end = GovernorTime::GetGovernorTermEndIncludingPendingShifts(contexts);
         const bool isKnown = end != engine::DateTimeOffset{};
@@ -137,7 +139,7 @@ private:
     }
 
     Ref<Button> plusButton_{this, "plus"}, minusButton_{this, "minus"}, setButton_{this, "set"};
-    Ref<Label> buttonText_{this, "set/label"}, descText_{this, "description"}, dateText_{this, "date"},
+    Ref<Label> buttonText_{this, "set/label"}, questionPrice_{this, "set/confirm/price"}, descText_{this, "description"}, dateText_{this, "date"},
         timeText_{this, "time"};
     Ref<SceneObject> blocker_{this, "blocker"};
     int offsetHours_ = 0;

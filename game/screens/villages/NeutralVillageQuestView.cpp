@@ -41,14 +41,19 @@ std::string ClockProblem(GameEntity& center) {
     return ValidateGovernorTimestampAndDestroyGovernorIfInvalid(Game(), center) ? "" : "Error/TimeSyncError";
 }
 
+/// The same, or that no road leads there.
+std::string Problem(GameEntity& center) {
+    return NeutralVillageQuestView::IsVillageReachable(&center) ? ClockProblem(center)
+                                                                : "Label/Quest/VillageNotConnected";
+}
+
 }  // namespace
 
 // Parts
 
 void NeutralVillageQuestPauseResumeButton::UpdateQuest(GameEntity& center) {
     const bool isActive = IsQuestActive(center);
-    const std::string problem =
-        NeutralVillageQuestView::IsVillageReachable(&center) ? ClockProblem(center) : "Label/Quest/VillageNotConnected";
+    const std::string problem = Problem(center);
     mainImage_->SetSprite(isActive ? "pause" : "play");
     button_->SetInteractable(isActive || problem.empty());
     notConnectedMessage_->Object().SetActive(!problem.empty());
@@ -102,21 +107,25 @@ void NeutralVillageQuestView::OnPostHide() {
     Game().viewModel->ReplaceGameUiMode(GameUiMode_Mode::Normal);
 }
 
-/// What changes with the time alone.
+/// What changes while the village stays as it is: the time, who is on offer, and the way there.
 void NeutralVillageQuestView::OnFrame() {
     GameEntity* const center = Center();
     if (!center) return;
     const float now = engine::Clock::Main().Time();
-    const bool isOver = pause_->IsActiveSelf() && IsQuestTimeover(Game(), *center, 0);
+    const bool isOver = pause_->IsActive() && IsQuestTimeover(Game(), *center, 0);
     if (!isOver && now < nextLook_) return;
     nextLook_ = now + 1;
-    const bool isOther = offered_.Get() != GetEphemeralGovernor(Game(), *center);
-    if (isOver || isOther || timeShiftView_->IsActiveSelf() != IsWaitingForShift()) UpdateQuestViews(*center);
+    const bool isWaiting = IsWaitingForShift(), isOther = offered_.Get() != GetEphemeralGovernor(Game(), *center);
+    if (isOver || isOther || timeShiftView_->IsActiveSelf() != isWaiting ||
+        (!isWaiting && problem_ != Problem(*center))) {
+        UpdateQuestViews(*center);
+    }
 }
 
 void NeutralVillageQuestView::UpdateQuestViews(GameEntity& center) {
     if (!GameRules::IsNeutralVillageCenter(&center)) return;
     const bool isWaiting = IsWaitingForShift();
+    if (!isWaiting) problem_ = Problem(center);
     offered_ = GetEphemeralGovernor(Game(), center);
     timeShiftView_->SetActive(isWaiting);
     progressView_->Object().SetActive(!isWaiting);

@@ -58,6 +58,7 @@ private:
     Ref<GovernorQuestSlotView> governorQuestSlotView_{this, "offer"};
     Ref<SceneObject> pause_{this, "pause"}, foot_{this, "foot"}, timeShiftView_{this, "waiting"};
     EntityRef<GameMetaStateEntity> offered_;
+    std::string problem_;  // why nothing can be delivered, as it was last shown
     float nextLook_ = 0;
 };
 

@@ -1,6 +1,7 @@
 #include "engine/render/Collider.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
+#include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
 #include "game/entities/RenderContext.h"
 #include "game/entities/ViewModelContext.h"
@@ -8,6 +9,8 @@
 #include "game/lib/MyGridMap.h"
 #include "game/map/CameraController.h"
 #include "game/map/TouchHandler.h"
+#include "game/rules/land/TerrainTools.h"
+#include "game/widgets/UiController.h"
 #include "tests/engine/ui/InterfaceFixture.h"
 
 namespace game {
@@ -122,6 +125,32 @@ TEST_F(CameraControllerTests, MovesToPlaces) {
     Wait(0.7f);
     ExpectNear(Under({360, 960}), {5, 0, -2}, 0.01f);
     rig->ZoomToSelectedCellWithVOffset();  // nothing is selected
+}
+
+TEST_F(CameraControllerTests, NoGoalStandsOverTheSelectedTileBesideASheet) {
+    Window::Main().Resize(1280, 720);
+    const auto* ui = Build(R"(
+Test: Area + Canvas + UiController + MapBesideSheets
+  goals: Area at=topleft x=130 y=-188 w=330 h=240
+  UpgradeView: Area + SheetPlace + UiViewBehaviour
+)")->Get<UiController>();
+    Wait(0.1f);
+    const auto goals = ui->Object().Find("goals")->Get<RectTransform>()->WorldCorners();
+    const Vector3 covered = Under({(goals[0].x + goals[2].x) / 2, (goals[0].y + goals[2].y) / 2});
+
+    Contexts& contexts = Contexts::sharedInstance();
+    contexts.render->SetTerrainMap(std::make_shared<MyGridMap>(Matrix3x3{}));
+    const auto shape = TerrainTools::CreateStorage(20);
+    TerrainTools::EntityGrid cells(shape);
+    const HexCoord place{static_cast<int>(std::lround(covered.x)), static_cast<int>(std::lround(covered.z))};
+    TerrainTools::CreateCellEntity(*contexts.game, place, Grid2<TerrainType>(shape), cells);
+    contexts.game->SetTerrainEntityGrid(cells);
+    contexts.input->SetSelectedGridCell(place);
+    UiController::Instance()->ShowUpgradeView(0);
+    Wait(1);
+    const Vector3 seen = Camera::Main()->WorldToViewport(GridExt::GetWorldPosition(place, contexts));
+    EXPECT_GT(seen.x * 1280, goals[2].x);
+    EXPECT_LT(seen.x * 1280, 1280 - 456) << "nor does the sheet";
 }
 
 TEST_F(CameraControllerTests, ATapTouchesTheCellThatIsHit) {

@@ -81,7 +81,11 @@ TEST_F(VillageDeliveries, RestAndGoOnUntilTheirTimeIsOver) {
     StopQuest(realm.contexts, village);
     EXPECT_FALSE(village.hasResourceConsumer());
     realm.Play(5);
+    constexpr int kOlderContent = 18;
+    Record().BVer = kOlderContent;
+    meta.DestroyEntity(GetEphemeralGovernor(realm.contexts, village));  // a save does not hold him
     ASSERT_TRUE(StartQuest(realm.contexts, village));
+    EXPECT_EQ(Record().BVer, kOlderContent) << "or the next start of the game would bring somebody else";
     EXPECT_FLOAT_EQ(QuestPercentDone(realm.contexts, village), 0.5f);
     EXPECT_GT(Record().QuestStart, begun.QuestStart);
     EXPECT_EQ(Record().QuestEnd, begun.QuestEnd);
