@@ -12,8 +12,8 @@ namespace game {
 class MapBesideSheets final : public engine::View {
 public:
     void OnLateFrame() override {
-        const engine::SheetPlace* sheet = ui_->CurrentView() ? ui_->CurrentView()->Object().Get<engine::SheetPlace>()
-                                                             : nullptr;
+        const engine::SheetPlace* sheet =
+            ui_->CurrentView() ? ui_->CurrentView()->Object().Get<engine::SheetPlace>() : nullptr;
         GameEntity* cell = sheet ? GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance()) : nullptr;
         const engine::Rect part = cell ? BelowCounters(sheet->FreePart()) : engine::Rect{};
         const bool hasChanged = shown_ != cell || free_ != part;
@@ -44,7 +44,8 @@ private:
         return part;
     }
     bool HasGoals() const {
-        return goals_ && goals_->Object().IsActive() && goals_->Height() > 0 && Transform().Width() > Transform().Height();
+        return goals_ && goals_->Object().IsActive() && goals_->Height() > 0 &&
+               Transform().Width() > Transform().Height();
     }
     engine::Vector3 Screen() const { return Transform().WorldCorners()[2]; }
 

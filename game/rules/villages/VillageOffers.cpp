@@ -225,7 +225,9 @@ double NeutralVillageQuestTools::QuestResourceDemandForGovernor(GameMetaStateCon
     const GameMetaStateEntity* const governor = GovernorTools::GetEphemeralGovernor(meta, mapId, slotId, inGameSeconds);
     if (!governor) return 0;
     const ResourceType type = GovernorTools::GetGovernorResourceType(*governor);
-    if (const GovernorQuestState::I* const quest = GetQuestState(meta, mapId, slotId)) return quest->Cost[type];
+    // Deliveries that were begun for somebody who wanted other goods begin anew.
+    const GovernorQuestState::I* const quest = GetQuestState(meta, mapId, slotId);
+    if (quest && quest->Cost[type] > 0) return quest->Cost[type];
     return QuestResourceDemandForVillage(mapId, slotId, PrestigeExtension::GetCurrentPrestige(meta), type) *
            GetValueAdjustFactor(*governor);
 }

@@ -88,7 +88,8 @@ private:
         const bool canClaim = cell.isPlayerOwned() && model && model->hasActionableCellInfo() &&
                               model->actionableCellInfo().CanClaimForFreeVillage;
         const UiController* ui = UiController::Instance();
-        const bool canMove = ui && ui->VillageTileSwapView && cell.isPlayerOwned() && !canClaim &&
+        const bool isCenter = GridEntityExt::GetBuildingType(&cell) == BuildingType::VillageCenter;
+        const bool canMove = ui && ui->VillageTileSwapView && cell.isPlayerOwned() && !canClaim && !isCenter &&
                              CellStateTools::HasAllCellStateFlags(cell, CellStates::AffectedByVillage);
         claimButton_->SetActive(canClaim || canMove);
         claimImage_->SetActive(canClaim);

@@ -71,8 +71,6 @@ public:
     void OnPreShow() override {
         UiViewBehaviour::OnPreShow();
         Contexts& contexts = Contexts::sharedInstance();
-        // The panel of a tile does not come back afterwards: the next tap on the tile has to open it.
-        if (contexts.input->hasSelectedGridCell()) contexts.input->RemoveSelectedGridCell();
         const int next = NextDay();
         const bool isDue =
             contexts.appState->hasNtpTimeHandler() && TransactionTools::IsEligibleForDailyReward(contexts);
@@ -87,6 +85,12 @@ public:
         collectText->SetText(T(isDue ? "Button/Collect" : "Button/Close"));
     }
     void OnPostShow() override { StartRoutine(ScrollToNextDay()); }
+    /// The panel of a tile does not come back: the next tap on the tile has to open it.
+    void InternalPerformHide(UiViewBehaviour* next) override {
+        UiViewBehaviour::InternalPerformHide(next);
+        InputContext& input = *Contexts::sharedInstance().input;
+        if (!next && input.hasSelectedGridCell()) input.RemoveSelectedGridCell();
+    }
 
 private:
     static constexpr int kDaysInTheGrid = 28;

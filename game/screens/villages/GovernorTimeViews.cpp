@@ -97,11 +97,11 @@ public:
             GovernorTime::CreateGovernorUserOffsetShift(contexts, std::exchange(offsetHours_, 0));
             Refresh();
         });
-        descText_->SetText(T("Governor/Label/AdjustGovernorTimeDesc", "<size=-3><alpha=#cc>"));
     }
     void OnPreShow() override {
         UiViewBehaviour::OnPreShow();
         offsetHours_ = 0;
+        descText_->SetText(T("Governor/Label/AdjustGovernorTimeDesc", "<size=-3><alpha=#cc>"));
         Refresh();
     }
 
@@ -139,8 +139,8 @@ private:
     }
 
     Ref<Button> plusButton_{this, "plus"}, minusButton_{this, "minus"}, setButton_{this, "set"};
-    Ref<Label> buttonText_{this, "set/label"}, questionPrice_{this, "set/confirm/price"}, descText_{this, "description"}, dateText_{this, "date"},
-        timeText_{this, "time"};
+    Ref<Label> buttonText_{this, "set/label"}, questionPrice_{this, "set/confirm/price"},
+        descText_{this, "description"}, dateText_{this, "date"}, timeText_{this, "time"};
     Ref<SceneObject> blocker_{this, "blocker"};
     int offsetHours_ = 0;
 };

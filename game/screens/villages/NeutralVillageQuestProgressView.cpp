@@ -54,14 +54,6 @@ void NeutralVillageQuestProgressView::SelectSegment(size_t index) {
 void NeutralVillageQuestProgressView::SetSegmentForEtaAndCostPreview(size_t index) {
     etaTargetSegment_ = index;
     dirty_ = true;
-    if (index + 1 < segments_.size()) {
-        const int tiles = static_cast<int>(index) + 1;
-        return name_->SetText(T("Label/QuestClaimALandStep", Plural{tiles}, tiles));
-    }
-    Contexts& contexts = Contexts::sharedInstance();
-    const GameEntity* const center = GridEntityExt::GetSelectedCellEntity(contexts);
-    const bool isLooted = center && IsGovernorLooted(contexts, *center);
-    name_->SetText(T(isLooted ? "Label/QuestClaimCenterNoGovStep" : "Label/QuestClaimCenterAndGovStep"));
 }
 
 void NeutralVillageQuestProgressView::UpdateBar(Contexts& contexts) {
@@ -75,8 +67,8 @@ void NeutralVillageQuestProgressView::UpdateBar(Contexts& contexts) {
                                                          GameContextExt::GetGameTime(*contexts.game));
     const auto tiles = static_cast<size_t>(
         std::clamp(BalanceTools::NeutralVillageCenterTileCount(mapId, *center), 1, static_cast<int>(segments_.size())));
-    ShowSegments(static_cast<size_t>(VillageTools::VillageTilesUsed(contexts, *center)), tiles,
-                 IsGovernorLooted(contexts, *center), *governor);
+    const bool isLooted = IsGovernorLooted(contexts, *center);
+    ShowSegments(static_cast<size_t>(VillageTools::VillageTilesUsed(contexts, *center)), tiles, isLooted, *governor);
     if (center != lastShown_.Get()) ShowNewVillage(*center, tiles);
 
     ResourceList delivered;
@@ -86,8 +78,11 @@ void NeutralVillageQuestProgressView::UpdateBar(Contexts& contexts) {
         quest->LastPaid.CopyFrom(delivered);
     }
     const bool isLast = etaTargetSegment_ + 1 >= segments_.size();
-    const double cost =
-        isLast ? demand : demand / static_cast<double>(tiles) * static_cast<double>(etaTargetSegment_ + 1);
+    const int tilesUntilThere = static_cast<int>(etaTargetSegment_) + 1;
+    name_->SetText(!isLast    ? T("Label/QuestClaimALandStep", Plural{tilesUntilThere}, tilesUntilThere)
+                   : isLooted ? T("Label/QuestClaimCenterNoGovStep")
+                              : T("Label/QuestClaimCenterAndGovStep"));
+    const double cost = isLast ? demand : demand / static_cast<double>(tiles) * tilesUntilThere;
     const float share = QuestPercentDone(contexts, *center);
     const std::string& sign = Res::ResTypeToRichText(category);
     std::string eta, amounts;

@@ -42,6 +42,8 @@ protected:
 };
 
 TEST_F(VillageDeliveries, WinTheGovernorAndTheVillageOnce) {
+    GameEntity& neighbour = Village(1);
+    ASSERT_TRUE(StartQuest(realm.contexts, neighbour));
     ASSERT_TRUE(StartQuest(realm.contexts, village));
     EXPECT_FALSE(StartQuest(realm.contexts, village)) << "carts are on their way already";
     ASSERT_EQ(Record().Cost.Count(), 1);
@@ -72,6 +74,8 @@ TEST_F(VillageDeliveries, WinTheGovernorAndTheVillageOnce) {
     EXPECT_FALSE(won[0]->hasGridPosition());
     EXPECT_FALSE(GovernorTools::GetDeployedGovernor(realm.contexts, village, 0)) << "he has to be sent there";
     EXPECT_EQ(VillageTools::VillageTilesUsed(realm.contexts, village), 4) << "all its buildings";
+    EXPECT_TRUE(IsQuestActive(neighbour));
+    EXPECT_GT(GetQuestDemand(realm.contexts, neighbour).Sum(), 0) << "another village is another delivery";
 }
 
 TEST_F(VillageDeliveries, RestAndGoOnUntilTheirTimeIsOver) {
@@ -120,8 +124,10 @@ TEST_F(VillageDeliveries, BeginAnewWhenSomebodyElseWantsOtherGoods) {
     const ResourceType other = before == ResourceType::Food ? ResourceType::Wood : ResourceType::Food;
     Record().Cost = ResourceList{{other, 100}};
     EXPECT_FALSE(IsQuestComplete(realm.contexts, village));
+    const double demand = QuestResourceDemandForGovernor(meta, 0, 2, 0);
+    EXPECT_GT(demand, 0) << "his level goes by it";
     ASSERT_TRUE(StartQuest(realm.contexts, village));
-    EXPECT_GT(Record().Cost[before], 0);
+    EXPECT_EQ(Record().Cost[before], demand);
     EXPECT_EQ(village.resourceTable().Amount.Sum(), 0);
 }
 
@@ -141,14 +147,32 @@ TEST(VillageDeliveriesByCart, ReachTheVillageWhileTheyRun) {
         return VillageIntakeStatsExtensions::GetMaxVillageIntakeForSlotAndClass(meta, 1, 1, GovernorClass::Food);
     };
     EXPECT_GT(intake(), 0);
-    meta.ReplacePrestige(meta.prestige().Value * 100);
+    const double prestige = meta.prestige().Value;
+    meta.ReplacePrestige(prestige * 100);
     EXPECT_EQ(intake(), 0) << "that was long ago";
+    meta.ReplacePrestige(prestige);
 
     StopQuest(realm.contexts, village);
     realm.Play(5);
     const float rested = QuestPercentDone(realm.contexts, village);
     realm.Play(10);
     EXPECT_EQ(QuestPercentDone(realm.contexts, village), rested);
+
+    // A player who is away for ten hours, while the offer stays for 40 minutes.
+    constexpr int kLeft = 2400;
+    GovernorTime::SetGovernorGameTimeAnchor(
+        meta, GovernorTime::GetGovernorGameTimeAnchor(meta) + GetSlotTimeLeft(realm.contexts, village) - kLeft);
+    ASSERT_TRUE(StartQuest(realm.contexts, village));
+    realm.Play(12);
+    const double needed = GetQuestTimeNeededWithCurrentRateSeconds(realm.contexts, village);
+    const float before = QuestPercentDone(realm.contexts, village);
+    GameEventsContext& events = *realm.contexts.gameEvents;
+    events.CreateEntity()->AddTimeLeapEvent(36'000, false, {});
+    realm.PlayFrames(1);
+    events.fastforwardResultEventEntity()->isApplyFastforwardResultEvent(true);
+    realm.PlayFrames(2);
+    EXPECT_FALSE(IsQuestActive(village));
+    EXPECT_NEAR((QuestPercentDone(realm.contexts, village) - before) / (1 - before), kLeft / needed, 0.03);
 }
 
 }  // namespace

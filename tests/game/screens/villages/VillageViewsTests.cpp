@@ -90,6 +90,7 @@ TEST_F(VillageViews, LeadThroughADeliveryToItsReward) {
     EXPECT_TRUE(village->isPlayerOwned());
     EXPECT_FALSE(village->hasResourceCollectorHome());
     EXPECT_EQ(ui->CurrentView(), ui->UpgradeView.Get());
+    EXPECT_FALSE(Below(ui->UpgradeView->Object(), "villageTile")->IsActive()) << "a centre cannot move";
 }
 
 TEST_F(VillageViews, OfferAnotherTryOnceItsTimeIsOver) {
