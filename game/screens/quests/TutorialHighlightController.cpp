@@ -110,7 +110,7 @@ void TutorialHighlightController::FollowTarget() {
     if (!target) {
         if (target_ && blocks_) blocker_->BlockAll();
         target_ = {};
-        BringPanelBack();
+        SearchTarget();
         return PointAtNothing();
     }
     if (target_ != &target->Object()) {
@@ -124,14 +124,13 @@ void TutorialHighlightController::FollowTarget() {
     PointAt({corners[0].x, corners[0].y, corners[2].x - corners[0].x, corners[2].y - corners[0].y});
 }
 
-void TutorialHighlightController::BringPanelBack() {
+void TutorialHighlightController::SearchTarget() {
     const double now = engine::Clock::Main().PreciseTime();
     UiController* ui = UiController::Instance();
-    if (!blocks_ || !ui || ui->CurrentView()) {
-        nextLook_ = now + kPatience;
-    } else if (now >= nextLook_) {
-        ui->ShowContextForSelectedLandView();
-    }
+    const bool maySearch = blocks_ && ui && !TutorialInputBlocker::GivesWay();
+    if (maySearch && now < nextLook_) return;
+    nextLook_ = now + kPatience;
+    if (maySearch) ui->CurrentView() ? ui->HideCurrent() : ui->ShowContextForSelectedLandView();
 }
 
 void TutorialHighlightController::FollowCell() {

@@ -34,8 +34,9 @@ public:
 
 private:
     void FollowTarget();
-    /// Without its panel a target never appears: whatever stood above the tutorial may have kept it from opening.
-    void BringPanelBack();
+    /// Opens the panel that the target may be in, or closes one that hides the buttons of the main screen: panels open
+    /// and close by themselves while the player reads a message or looks at the settings.
+    void SearchTarget();
     void FollowCell();
     /// In pixels.
     void PointAt(const engine::Rect& place);
@@ -54,7 +55,7 @@ private:
     bool blocks_ = false;
     engine::Handle<engine::SceneObject> target_;
     engine::Handle<HexCell3D> cell_;
-    double nextLook_ = 0;  // whether the cell is in sight, or the panel of the target open
+    double nextLook_ = 0;  // whether the cell is in sight, or how to find the target
 };
 
 }  // namespace game

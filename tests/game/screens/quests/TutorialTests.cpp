@@ -25,6 +25,8 @@ protected:
         test = Build(R"(
 Test: Area + UiController
   SettingsButton: Area at=topright w=80 h=80 + Box(hud) + Button
+  SettingsView: Area off + UiViewBehaviour
+  UpgradeView: Area off + UiViewBehaviour
   low: Area at=bottom w=600 h=100 y=20 + Box(go) + Button + TutorialUiTarget(LOW)
     inner: Area at=right w=200 h=100 + Box(next) + Button + TutorialUiTarget(INNER)
   high: Area at=top w=600 h=100 y=-140 + Box(go) + Button + TutorialUiTarget(HIGH)
@@ -101,6 +103,21 @@ TEST_F(TutorialViews, FollowsATargetThatIsBuiltAnew) {
     engine::RunFrame();
     EXPECT_TRUE(IsShown("arrow"));
     EXPECT_TRUE(IsShown("frame"));
+}
+
+/// The buttons of the main screen make way for panels, which also open by themselves.
+TEST_F(TutorialViews, ClosesAPanelThatKeepsTheTargetAway) {
+    UiController* ui = UiController::Instance();
+    const auto wait = [] {
+        for (int i = 0; i < 150; ++i) engine::RunFrame();
+    };
+    tutorial->HighlightUi("LATER", true, false);
+    ui->ShowSettingsView();
+    wait();
+    EXPECT_EQ(ui->CurrentView(), ui->SettingsView.Get());
+    ui->ShowUpgradeView(0);
+    wait();
+    EXPECT_EQ(ui->CurrentView(), nullptr);
 }
 
 TEST_F(TutorialViews, PressesAreHeardAndLostButtonsToo) {
