@@ -43,7 +43,10 @@ std::filesystem::path NewFolder(const std::filesystem::path& reports) {
 std::filesystem::path UserReports::Send(const UserReport& report, const std::filesystem::path& reports) {
     const std::filesystem::path folder = NewFolder(reports);
     const auto write = [&folder](const std::filesystem::path& file, const std::string& bytes) {
-        if (!engine::Files::Write(folder / file, bytes)) throw std::runtime_error("Could not write " + file.string());
+        if (engine::Files::Write(folder / file, bytes)) return;
+        std::error_code error;
+        std::filesystem::remove_all(folder, error);  // half a report would only fill the disk
+        throw std::runtime_error("Could not write " + file.string());
     };
     write("form.json", FormOf(report));
     for (const auto& [name, fileName, text] : report.attachments) write(std::filesystem::path(name) / fileName, text);

@@ -68,6 +68,16 @@ const Row kCatalogue[] = {
      },
      {"ResetGame [State] Reset=1 OldPrestigeS=5 NewPrestigeS=", "engine ResetGame", "user Resets=1",
       "screen_view screen_name=Map_0 screen_class=Map_0"}},
+    {"a reset would bring more than anybody had thought of",
+     [](Contexts& c) {
+         double usual = 0;
+         BalanceTools::ChangeActive([&](BalanceData& data) { usual = std::exchange(data.PrestigePerLand, 1e60); });
+         GameEventsEntity* const reset = c.gameEvents->CreateEntity();
+         reset->AddResetGameEvent(0);
+         c.gameEvents->DestroyEntity(reset);
+         BalanceTools::ChangeActive([&](BalanceData& data) { data.PrestigePerLand = usual; });
+     },
+     {"ResetStats total=", "ResetGame [State]"}},
     {"a reset is over",
      [](Contexts& c) { c.gameMetaState->ReplaceTimeOfLastReset(engine::Clock::Main().Now(), std::nullopt); },
      {"State [State]", "engine State [State]", "user MaxLand="}},

@@ -79,6 +79,7 @@ TEST_F(RemoteConfigTest, ANewPlayerKeepsTheVariantThatHeGot) {
     Play(8);
     EXPECT_THAT(heard.lines, Contains("Exp_Egb1 bab=1"));
     EXPECT_THAT(heard.lines, Contains("Exp_FrcCstl7Reset bab=1"));
+    EXPECT_THAT(heard.lines, Contains("Hint_SetConfig Var=3"));
     EXPECT_THAT(heard.lines, Contains("Exp_ResetHint2 bab=3"));
     EXPECT_THAT(heard.lines, Not(Contains(StartsWith("Exp_Egb2")))) << "not in that test";
     EXPECT_EQ(RemoteConfigPolicyEarlyGameBalance2.GetState(), State::NotStartedHasRemoteConfig);
@@ -91,8 +92,9 @@ TEST_F(RemoteConfigTest, ANewPlayerKeepsTheVariantThatHeGot) {
 
     End();
     heard.lines.clear();
-    Begin(R"({"early_balance_1": 0, "resethint_ab1": 3})");
+    Begin(R"({"early_balance_1": 0, "resethint_ab1": 5})");
     Play(8);
+    EXPECT_THAT(heard.lines, Contains("Hint_ChangedConfig Var=5"));
     EXPECT_THAT(heard.lines, Not(Contains(StartsWith("Exp_Egb1"))));
     EXPECT_EQ(RemoteConfigPolicyEarlyGameBalance1.GetValue(), 1);
 }

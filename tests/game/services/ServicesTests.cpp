@@ -92,6 +92,12 @@ TEST(UserReports, LieInAFolderEach) {
     EXPECT_EQ(document.Root().Get("fields").Get("mapid").AsString(), "2");
     EXPECT_THAT(TextOf(first / "screenshot.png"), HasSubstr("PNG"));
 
+    const auto count = [&] { return std::distance(std::filesystem::directory_iterator(reports), {}); };
+    const auto before = count();
+    report.attachments.push_back({"", "form.json/no folder", "SAVE"});
+    EXPECT_ANY_THROW(UserReports::Send(report, reports));
+    EXPECT_EQ(count(), before) << "all or nothing";
+
     const engine::Image small = UserReports::Shrunk({4, 2, std::vector<uint32_t>(8, 0xFF204060)}, 2);
     EXPECT_EQ(small.width, 2);
     EXPECT_EQ(small.height, 1);

@@ -11,6 +11,7 @@
 #include "game/screens/governors/GovernorAssetProvider.h"
 #include "game/widgets/UiController.h"
 #include "tests/engine/ui/Misplaced.h"
+#include "tests/game/HeardEvents.h"
 #include "tests/game/screens/Below.h"
 #include "tests/game/screens/RealmFixture.h"
 
@@ -85,8 +86,10 @@ TEST_F(VillageViews, LeadThroughADeliveryToItsReward) {
     Bring(0.5);
     EXPECT_FALSE(Part("pause").Object().IsActive());
     EXPECT_EQ(TextOf("note"), T("Label/Quest/Ready"));
+    const HeardEvents heard;
     for (int i = 0; i < 2; ++i) Part("complete").OnSubmit();  // two fingers
     Wait();
+    EXPECT_THAT(heard.lines, testing::Contains(testing::StartsWith("GovQ_Success [State] govCls=")));
     EXPECT_TRUE(village->isPlayerOwned());
     EXPECT_FALSE(village->hasResourceCollectorHome());
     EXPECT_EQ(ui->CurrentView(), ui->UpgradeView.Get());
@@ -105,8 +108,10 @@ TEST_F(VillageViews, OfferAnotherTryOnceItsTimeIsOver) {
     Part("pause").OnSubmit();  // it is over in this very frame
     Wait();
     EXPECT_EQ(TextOf("note"), T("Label/Quest/Timeout"));
+    const HeardEvents heard;
     Part("complete").OnSubmit();
     Wait();
+    EXPECT_THAT(heard.lines, testing::Contains(testing::StartsWith("GovQ_Failed [State] govCls=")));
     EXPECT_TRUE(IsQuestActive(*village));
     EXPECT_NE(GetQuestState(realm->contexts, *village)->Seed, seed);
     EXPECT_EQ(QuestPercentDone(realm->contexts, *village), 0);
