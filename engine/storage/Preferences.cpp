@@ -74,13 +74,13 @@ std::string Written(const Preferences::Values& values) {
 }
 
 struct Contents {
-    Preferences::Values values;
+    Preferences::Values values, damaged;  // damaged texts
     bool isWhole = false;      // as it was written
     bool lacksEntries = true;  // some could not be read
 };
 
 /// Cuts the first entry off and keeps it. Answers false for one that is damaged, and leaves it.
-bool TakeEntry(std::string_view& file, bool hasChecksum, Preferences::Values& values) {
+bool TakeEntry(std::string_view& file, bool hasChecksum, Contents& contents) {
     std::string_view rest = file;
     // Cuts off so many bytes together with the character that must follow them.
     const auto take = [&rest](size_t count, char following) -> std::optional<std::string_view> {
@@ -102,7 +102,10 @@ bool TakeEntry(std::string_view& file, bool hasChecksum, Preferences::Values& va
     const auto key = valueLength ? take(*keyLength, '=') : std::nullopt;
     const auto text = key ? take(*valueLength, '\n') : std::nullopt;
     if (!text) return false;
-    if (hasChecksum && *checksum != Checksum(summed.substr(0, summed.size() - rest.size() - 1))) return false;
+    if (hasChecksum && *checksum != Checksum(summed.substr(0, summed.size() - rest.size() - 1))) {
+        if (*kind == "s") contents.damaged.insert_or_assign(std::string(*key), std::string(*text));
+        return false;
+    }
 
     Preferences::Value value;
     if (*kind == "s") {
@@ -114,7 +117,7 @@ bool TakeEntry(std::string_view& file, bool hasChecksum, Preferences::Values& va
     } else {
         return false;
     }
-    values.insert_or_assign(std::string(*key), std::move(value));
+    contents.values.insert_or_assign(std::string(*key), std::move(value));
     file = rest;
     return true;
 }
@@ -129,8 +132,8 @@ Contents Parsed(std::string_view file) {
     contents.isWhole = isFirstVersion || (isSumRight && file.starts_with(kTitle));
     contents.lacksEntries = false;
     while (!rest.empty()) {
-        if (TakeEntry(rest, true, contents.values)) continue;
-        if (isFirstVersion && TakeEntry(rest, false, contents.values)) continue;
+        if (TakeEntry(rest, true, contents)) continue;
+        if (isFirstVersion && TakeEntry(rest, false, contents)) continue;
         contents.lacksEntries = true;
         rest.remove_prefix(std::min(rest.find('\n'), rest.size() - 1) + 1);
     }
@@ -175,6 +178,7 @@ void Preferences::Open(std::filesystem::path file) {
         changed_ = wereDamaged_ = true;
     }
     values_ = std::move(contents.values);
+    damaged_ = std::move(contents.damaged);
     if (changed_) Save();
 }
 
@@ -202,6 +206,11 @@ float Preferences::GetFloat(std::string_view key, float fallback) const {
 std::string Preferences::GetString(std::string_view key, std::string_view fallback) const {
     const std::string* value = Find<std::string>(values_, key);
     return value ? *value : std::string(fallback);
+}
+
+std::string Preferences::DamagedText(std::string_view key) const {
+    const std::string* text = Has(key) ? nullptr : Find<std::string>(damaged_, key);
+    return text ? *text : "";
 }
 
 void Preferences::SetInt(std::string_view key, int value) { Set(key, value); }

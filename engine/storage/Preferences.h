@@ -26,6 +26,8 @@ public:
     void Open(std::filesystem::path file);
     /// Whether the file was missing or damaged when it was opened.
     bool WereDamaged() const { return wereDamaged_; }
+    /// A text that was damaged then and could not be had from before: only for who can tell what is wrong with it.
+    std::string DamagedText(std::string_view key) const;
 
     int GetInt(std::string_view key, int fallback = 0) const;
     float GetFloat(std::string_view key, float fallback = 0) const;
@@ -49,7 +51,7 @@ private:
 
     Files::Readers readers_;
     std::filesystem::path file_;
-    Values values_;
+    Values values_, damaged_;
     bool changed_ = false, isFileWhole_ = false, wereDamaged_ = false;
 };
 

@@ -19,7 +19,9 @@ void BootFlags::SetSaving() {
 }
 void BootFlags::SetSaveFailed() { engine::Files::Write(FailureMark(), ""); }
 bool BootFlags::DidFinishSavingLastTime() {
-    return Stored().GetInt(kSaving) == 0 && !std::filesystem::exists(FailureMark());
+    // The state before a save, which stands in for damaged preferences, always holds the flag.
+    const bool wasBrokenOff = Stored().GetInt(kSaving) != 0 && !Stored().WereDamaged();
+    return !wasBrokenOff && !std::filesystem::exists(FailureMark());
 }
 void BootFlags::ClearUnfinishedSaveFlag() {
     Stored().Delete(kSaving);

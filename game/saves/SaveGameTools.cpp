@@ -84,6 +84,11 @@ void SaveGameTools::PutAsideNewest() {
     Stored().Save();
 }
 
+void SaveGameTools::TakeFromDamagedPreferences() {
+    std::string save = Stored().DamagedText(kSave);
+    if (!save.empty()) Stored().SetString(kSave, std::move(save));
+}
+
 void SaveGameTools::ReplaceDamaged(bool withBackup) {
     EndEpoch();
     Stored().SetString(kDamaged, Stored().GetString(kSave));

@@ -27,6 +27,9 @@ struct StoredSaves {
     std::string newest, before;
 };
 StoredSaves GetStoredSaves();
+/// The preferences have lost the newest save, and knew none before it: what is left of it is tried as it is.
+void TakeFromDamagedPreferences();
+
 /// The newest one cannot be read: it is put aside, and the one before takes its place.
 void PutAsideNewest();
 

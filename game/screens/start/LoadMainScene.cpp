@@ -124,14 +124,16 @@ engine::Routine LoadMainScene::CheckConsent() {
 
 engine::Routine LoadMainScene::TellOfUnfinishedSave() {
     co_await engine::NextFrame();
-    if (BootFlags::DidFinishSavingLastTime()) co_return;
-    const engine::RoutineId telling = StartRoutine(Explain(T("Label/UnfinishedSave")));
-    co_await engine::Finished(telling);
+    if (!BootFlags::DidFinishSavingLastTime()) {
+        const engine::RoutineId telling = StartRoutine(Explain(T("Label/UnfinishedSave")));
+        co_await engine::Finished(telling);
+    }
     BootFlags::ClearUnfinishedSaveFlag();
 }
 
 engine::Routine LoadMainScene::TellOfDamage() {
     if (!engine::Preferences::Main().WereDamaged()) co_return;
+    SaveGameTools::TakeFromDamagedPreferences();
     const engine::RoutineId telling =
         StartRoutine(Explain(T("Label/DamagedPreferences", engine::Files::DataFolder().string())));
     co_await engine::Finished(telling);

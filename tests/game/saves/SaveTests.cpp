@@ -141,6 +141,22 @@ TEST_F(Saves, ADamagedOneIsPutAsideForTheOneBefore) {
     EXPECT_THAT([] { StoredGame(); }, testing::ThrowsMessage<std::runtime_error>("Can't load savegame."));
 }
 
+TEST_F(Saves, TheOnlyOneIsTakenFromDamagedPreferences) {
+    {
+        StoredGame game;
+        game.contexts.gameMetaState->ReplacePrestige(7);
+        game.Save();
+    }
+    std::string bytes = *engine::Files::Read(file);
+    bytes[bytes.rfind('\n', bytes.find(" save2=")) + 1] ^= 1;  // in the entry's checksum
+    engine::Files::Write(file, bytes);
+    engine::Files::Delete(file.string() + ".old");
+    engine::Preferences::Main().Open(file);
+    ASSERT_FALSE(SaveGameTools::HasSaveGame());
+    SaveGameTools::TakeFromDamagedPreferences();
+    EXPECT_EQ(StoredGame().contexts.gameMetaState->prestige().Value, 7);
+}
+
 TEST_F(Saves, TheChecksumTellsWhetherTheyWereChanged) {
     StoredGame game;
     game.Save();
