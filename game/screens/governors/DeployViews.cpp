@@ -35,6 +35,7 @@ public:
         });
     }
     void OnEnabled() override {
+        isShown_ = false;  // whoever was there may be gone for good, and is nobody then
         CheckUpdate();
         CallRepeatedly(0.2f, 0.2f, [this] { CheckUpdate(); });
     }
