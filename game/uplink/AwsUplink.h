@@ -158,6 +158,7 @@ private:
     float nextSync_ = 0;  // after one that failed
     int authErrors_ = 0, credentialsExpiredRetries_ = 0, syncRounds_ = 0;
     bool savePwChangedLocally_ = false;  // and not yet synced
+    bool isSyncLogWanted_ = false;       // after a conflict: the next good sync reports what led to it
 };
 
 }  // namespace game

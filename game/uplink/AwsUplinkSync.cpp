@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "engine/storage/Preferences.h"
 #include "game/lib/Logger.h"
@@ -52,6 +53,7 @@ void AwsUplink::OnSyncAnswer(const BackendReply& reply) {
     Resolve(playerInfo_->Apply(*response));
     if (playerInfo_->HasChanges() && ++syncRounds_ < kMostRounds) return SyncAsync();
     OnSyncSuccess();
+    if (std::exchange(isSyncLogWanted_, false)) Logger::Exception(std::runtime_error("Sync Log"));
     if (!response->Merged.empty()) Merge(response->Merged);
     EndAction();
 }
@@ -77,6 +79,7 @@ void AwsUplink::Resolve(const std::vector<SyncedDataset::Conflict>& conflicts) {
                                                 : nullptr;
         Logger::Debug(conflict.remote.Key + ": " + (why ? why : "Resolving with remote record"));
         playerInfo_->Resolve(conflict, why != nullptr);
+        if (!isNewer) isSyncLogWanted_ = true;
     }
     savePwChangedLocally_ = false;
 }
@@ -128,6 +131,7 @@ void AwsUplink::OnSyncFailure(const BackendReply& failure) {
 
 /// Datasets that the player had under other identities.
 void AwsUplink::Merge(const std::vector<std::string>& names) {
+    isSyncLogWanted_ = true;
     for (const std::string& name : names) {
         Logger::Debug("Sync: Requesting remote for merge " + name);
         Call(
