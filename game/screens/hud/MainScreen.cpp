@@ -1,3 +1,4 @@
+#include "engine/ui/Layout.h"
 #include "engine/ui/Registered.h"
 #include "engine/ui/SheetPlace.h"
 #include "game/entities/Contexts.h"
@@ -26,16 +27,19 @@ private:
         const float left = isWide ? std::max(kRailWidth, free.x * size.x) : 0;
         const float right = (1 - free.x - free.width) * size.x;
         const float width = size.x - left - right, room = std::min(kCounters, width - 2 * kMargin);
-        if (left == left_ && right == right_ && room == room_) return;
+        if (left == left_ && right == right_ && room == room_ && size.y == height_) return;
         left_ = left;
         right_ = right;
         room_ = room;
+        height_ = size.y;
         counters_->SetWidth(room);
         changes_->SetWidth(room);
         top_->SetOffsets({left, 0}, {-right, 0});
         // Beside the counters, so that the column is not too high for the window, or below them.
         const bool isBeside = isWide && width > kCounters + kSide;
-        side_->SetAnchoredPosition({side_->AnchoredPosition().x, isBeside ? -14.0f : -188.0f});
+        const float above = isBeside ? 14 : 188, below = isWide ? kMargin : kBarHeight + kMargin;
+        side_->SetAnchoredPosition({side_->AnchoredPosition().x, -above});
+        sideFitter_->SetMostHeight(std::max(0.0f, 1 - (above + below) / size.y));
     }
 
     /// The tutorial hides them all.
@@ -56,11 +60,12 @@ private:
         return free.width < kEnoughForCounters ? all : free;
     }
 
-    static constexpr float kRailWidth = 118, kCounters = 696, kSide = 230, kMargin = 12;
+    static constexpr float kRailWidth = 118, kCounters = 696, kSide = 230, kMargin = 12, kBarHeight = 138;
     engine::Ref<engine::SceneObject> bar_{this, "bar"}, rail_{this, "rail"}, goals_{this, "goals"};
     engine::Ref<engine::RectTransform> top_{this, "top"}, side_{this, "side"};
+    engine::Ref<engine::ContentFitter> sideFitter_{this, "side"};
     engine::Ref<engine::RectTransform> counters_{this, "counters"}, changes_{this, "changes"};
-    float left_ = 0, right_ = 0, room_ = 0;
+    float left_ = 0, right_ = 0, room_ = 0, height_ = 0;
 };
 const engine::Registered<MainScreen> kMainScreen{"MainScreen"};
 

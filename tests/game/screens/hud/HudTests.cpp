@@ -79,13 +79,22 @@ TEST_F(HudTests, AtRestTheMainScreenCostsNothing) {
 }
 
 TEST_F(HudTests, AllButtonsOfTheMainScreenFitAWideWindow) {
-    engine::Window::Main().Resize(1280, 720);
-    canvas->Get<engine::Canvas>()->SetReferenceSize({1280, 720});
-    SceneObject* side = engine::Template::Instantiate("MainScreen", canvas)->Find("top/side");
-    RunFrames(2);
-    for (const char* button : {"boosts/films", "inspect", "bookmark"}) side->Find(button)->SetActive(true);
-    RunFrames(1);
-    EXPECT_GT(side->Get<engine::RectTransform>()->WorldCorners()[0].y, 0);
+    SceneObject* screen = engine::Template::Instantiate("MainScreen", canvas);
+    auto* rail = screen->Find("rail")->Child(0)->Get<engine::RectTransform>();
+    auto* side = screen->Find("top/side")->Get<engine::RectTransform>();
+    for (const engine::Vector2 size : {engine::Vector2{1280, 720}, {1337, 669}, {1422, 604}}) {
+        canvas->Get<engine::Canvas>()->SetReferenceSize(size);
+        engine::Window::Main().Resize(static_cast<int>(size.x), static_cast<int>(size.y));
+        RunFrames(2);
+        for (const char* button : {"gifts", "boosts/films", "inspect", "bookmark"})
+            side->Object().Find(button)->SetActive(true);
+        for (int i = 0; i < rail->Object().ChildCount(); ++i) rail->Object().Child(i)->SetActive(true);
+        RunFrames(1);
+        for (const engine::RectTransform* column : {rail, side}) {
+            const SceneObject& last = *column->Object().Child(column->Object().ChildCount() - 1);
+            EXPECT_GT(last.Get<engine::RectTransform>()->WorldCorners()[0].y, 0) << last.Name() << " at " << size.y;
+        }
+    }
 }
 
 TEST_F(HudTests, FinishedResearchIsCountedUntilItIsRead) {
