@@ -14,6 +14,7 @@ namespace game {
 
 void GovernorInventoryView::OnCreated() {
     Listen(areaView_->OnExpansionChanged, [this] { ShowHeader(); });
+    Listen(areaView_->OnFilteredGovernorListChanged, [this] { ShowHeader(); });
     if (filterButton_) Listen(filterButton_->Changed(), [this](bool isOn) { filters_->SetActive(isOn); });
 }
 

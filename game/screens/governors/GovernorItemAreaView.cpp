@@ -88,8 +88,11 @@ void GovernorItemAreaView::OnEnabled() {
     listening_[1] = items->Listen(GroupEvent::Removed, [this](GameMetaStateEntity& item, int, void*) {
         if (!item.isItemConsumed()) {
             dirty_ = true;
-        } else if (GovernorInventorySlotView* slot = SlotOf(&item)) {
-            slot->SetData(mode_, &item);
+        } else if (std::erase(orderedAndFilteredGovernors_, &item) > 0) {
+            // His place stays free: what the player looks at does not move.
+            if (GovernorInventorySlotView* slot = SlotOf(&item)) slot->SetData(mode_, &item);
+            ShowTotals(GovernorsOfThePlayer().size());
+            OnFilteredGovernorListChanged.Raise();
             RefreshMergeUpgradePreview();
         }
     });

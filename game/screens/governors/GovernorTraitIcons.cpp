@@ -104,7 +104,10 @@ void GovernorTraitIconSubgroupView::Show(const std::vector<GovernorTraitIconView
     Object().SetActive(!icons.empty());
     icons_.Show(icons, [](GovernorTraitIconView& view, const auto& icon) { view.SetIcon(icon); });
     if (room <= 0 || icons.empty()) return;
-    const float scale = std::min(1.0f, room / engine::Layout::PreferredWidth(Transform()));
+    // By what the template says: an icon that is hidden, as before its panel opens, has no size yet.
+    const float gap = Object().Get<engine::LayoutGroup>()->Gap();
+    const float one = icons_.At(0).Object().Get<engine::LayoutElement>()->Preferred().x + gap;
+    const float scale = std::min(1.0f, room / (one * static_cast<float>(icons.size()) - gap));
     Object().SetLocalScale({scale, scale, 1});
 }
 

@@ -205,6 +205,7 @@ TEST_F(GovernorViews, MergeThreeIntoOne) {
     EXPECT_EQ(target.level().Data, 7);
     EXPECT_TRUE(first.isItemConsumed() && second.isItemConsumed());
     EXPECT_FALSE(Part<Button>(*merge, "merge").IsInteractable());
+    EXPECT_THAT(TextOf(*ui->GovernorInventoryView, "title"), HasSubstr("of 3")) << "two of five are gone";
 }
 
 TEST_F(GovernorViews, ApplyTools) {
