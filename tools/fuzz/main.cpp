@@ -23,8 +23,8 @@ bool reachedNew = false;
 
 }  // namespace
 
-/// Called by all other code of a build for fuzzing.
-extern "C" [[gnu::no_sanitize_coverage]] void __sanitizer_cov_trace_pc() {
+/// Called by all other code of a build for fuzzing, also before the sanitizers are ready.
+extern "C" [[gnu::no_sanitize_coverage, gnu::no_sanitize("address,undefined")]] void __sanitizer_cov_trace_pc() {
     const auto place = reinterpret_cast<uintptr_t>(__builtin_return_address(0)) >> 1;
     bool& before = reached[(place ^ place >> 16) % std::size(reached)];
     if (before) return;
