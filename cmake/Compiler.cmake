@@ -19,13 +19,13 @@ endif()
 
 set(WAINWRIGHT_SANITIZER "" CACHE STRING "address (with undefined behaviour), thread, or fuzz for fuzz_saves alone")
 if(WAINWRIGHT_SANITIZER STREQUAL "fuzz")
-    add_compile_options(-fsanitize-coverage=trace-pc)
+    add_compile_options(-fsanitize-coverage=trace-pc -w)  # it makes the compiler warn of things that are not there
 endif()
 if(WAINWRIGHT_SANITIZER MATCHES "address|fuzz")
     add_compile_options(-fsanitize=address,undefined -fno-sanitize-recover=all)
     add_link_options(-fsanitize=address,undefined)
 elseif(WAINWRIGHT_SANITIZER STREQUAL "thread")
-    add_compile_options(-fsanitize=thread -w)  # this sanitizer makes the compiler warn of things that are not there
+    add_compile_options(-fsanitize=thread -w)  # as above
     add_link_options(-fsanitize=thread)
 endif()
 if(WAINWRIGHT_SANITIZER)
