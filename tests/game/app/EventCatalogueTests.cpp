@@ -1,11 +1,17 @@
 #include "game/entities/QuestContext.h"
 #include "game/rules/boosts/BoostActivation.h"
+#include "game/rules/frame/FreezableFeature.h"
 #include "game/rules/frame/SettingUp.h"
+#include "game/rules/frame/System.h"
 #include "game/rules/governors/GovernorTime.h"
+#include "game/saves/GameSaveSystem.h"
 #include "tests/game/HeardEvents.h"
 #include "tests/game/Realm.h"
 
 namespace game {
+
+class AnalyticsSystem;
+
 namespace {
 
 using testing::Contains;
@@ -173,6 +179,15 @@ const Row kCatalogue[] = {
      },
      {"Gov_Anchor_Limit OldAnchor=", "Gov_Anchor_Update OldAnchor="}},
     {"a developer plays", [](Contexts& c) { c.appState->isDungeonMaster(true); }, {"user DungeonMaster=true"}},
+    {"a developer's save that was changed is loaded",
+     [](Contexts& c) {
+         GameSaveSystem::EnsureSaveGameInfo(c).Dirty = true;
+         FreezableFeature simulation("Simulation", c);
+         const std::unique_ptr<ISystem> anew = MakeSystem<AnalyticsSystem>({c, simulation, false});
+         dynamic_cast<IInitializeSystem&>(*anew).Initialize();
+     },
+     {"DungeonMaster", "user DungeonMaster=true", "Dirty Load=1", "engine Dirty", "user Dirty=true",
+      "user DirtyOnce=true"}},
 };
 
 TEST(EventCatalogue, TellsOfEachRow) {

@@ -97,6 +97,12 @@ TEST_F(RemoteConfigTest, ANewPlayerKeepsTheVariantThatHeGot) {
     EXPECT_THAT(heard.lines, Contains("Hint_ChangedConfig Var=5"));
     EXPECT_THAT(heard.lines, Not(Contains(StartsWith("Exp_Egb1"))));
     EXPECT_EQ(RemoteConfigPolicyEarlyGameBalance1.GetValue(), 1);
+
+    End();
+    engine::Preferences::Main().DeleteAll();
+    Begin(R"({"early_balance_2": 0})");
+    Play(8);
+    EXPECT_THAT(heard.lines, Contains("Exp_Egb2 bab=0"));
 }
 
 TEST_F(RemoteConfigTest, OthersAreNotInTheExperiments) {
