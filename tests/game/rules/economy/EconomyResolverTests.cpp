@@ -146,15 +146,33 @@ TEST_F(Economy, NothingToCollectIsAResultToo) {
 TEST_F(Economy, DamageEndsTheSolveWithItsReason) {
     Build({1, 0}, FoodStore);
     GameEntity& hut = Build({2, 0}, Foodgatherer, 1);
+    std::string reason;
+    const engine::Subscription reading =
+        engine::Log::Hook([&](const engine::Log::Entry& entry) { reason = entry.text; });
     for (const double damage :
          {std::numeric_limits<double>::quiet_NaN(), std::numeric_limits<double>::infinity(), -1.0}) {
         hut.resourceProducer().AmountPerSecond = {{EconomyUtils::GetProducedResource(hut), damage}};
         EXPECT_FALSE(resolver.Do(false, kInterval, HexCoord::Invalid)) << damage;
         EXPECT_FALSE(resolver.Result.Success);
+        EXPECT_THAT(reason, testing::HasSubstr("are no numbers from 0 on")) << "the solver need not find out";
     }
     hut.resourceProducer().AmountPerSecond = {{EconomyUtils::GetProducedResource(hut), 0.5}};
     Solve();
     EXPECT_NEAR(Node(hut).Production, 0.5, 1e-9);
+}
+
+TEST_F(Economy, AStockThatIsNoNumberCountsAsNone) {
+    Build({1, 0}, FoodStore);
+    GameEntity& hut = Build({2, 0}, Foodgatherer, 0.5);
+    int told = 0;
+    const engine::Subscription reading = engine::Log::Hook(
+        [&](const engine::Log::Entry& entry) { told += entry.text.find("is no number") != std::string::npos; });
+    for (const double damage : {std::numeric_limits<double>::quiet_NaN(), std::numeric_limits<double>::infinity()}) {
+        hut.resourceTable().Amount = {{EconomyUtils::GetProducedResource(hut), damage}};
+        Solve();
+        EXPECT_NEAR(Node(hut).Production, 0.5, 1e-9);
+    }
+    EXPECT_EQ(told, 2);
 }
 
 TEST_F(Economy, OnlyTheFirstFailuresAreToldInFull) {
