@@ -68,9 +68,10 @@ void Kingdom::Found(Contexts& contexts, int tiles) {
     const KingdomPlan plan(game, tiles);
     const KingdomLevels levels(contexts, plan.Buildings());
     for (const auto& [place, kind] : plan.Buildings()) {
-        const bool isLand = kind == BuildingType::Settlement || GameRules::IsPermanentMapBuilding(kind);
+        const int level = levels.Of(place);
+        const bool isLand = level == 0 || kind == BuildingType::Settlement || GameRules::IsPermanentMapBuilding(kind);
         const BuildingType built = isLand && kind != BuildingType::Castle ? BuildingType::Settlement : kind;
-        contexts.gameEvents->CreateEntity()->AddBuildEvent(built, place, levels.Of(place), !isLand);
+        contexts.gameEvents->CreateEntity()->AddBuildEvent(built, place, std::max(1, level), !isLand);
     }
 
     GameEntity& home = *GridEntityExt::GetCastleCell(game);

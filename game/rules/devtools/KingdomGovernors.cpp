@@ -45,24 +45,30 @@ void RaiseTo(int tier, GovernorTraits& traits, GovernorClass governorClass) {
     }
 }
 
-/// An academy takes in as many goods as its level allows, the best first: a few leave the others to the stores.
-void LimitTheAcademy(Contexts& contexts, ResourceType category) {
+/// What a governor learns from, and how high the academy stands for it; 0 while it would empty the stores.
+struct Course {
+    ResourceType category = ResourceType::Food;
+    int academyLevel = 0;
+};
+
+/// An academy takes in as many goods as its level allows, the best first: a few of what the kingdom makes plenty of
+/// leave the others to the stores.
+Course BestCourse(const EntityRange<GameEventsEntity>& planned) {
     constexpr double kShare = 0.02;
-    const auto events = contexts.gameEvents->GetGroup(GameEventsMatcher::BuildEvent)->GetEntities();
-    double made = 0;
-    for (const GameEventsEntity* event : events) {
+    OrderedMap<ResourceType, double> made;
+    for (const GameEventsEntity* event : planned) {
         const BuildEvent& built = event->buildEvent();
         const ResourceType product = BalanceTools::ProducedResource(built.Type);
-        if (ResourceTools::GetCategory(product) != category || BalanceTools::IsConverter(built.Type)) continue;
-        made += BalanceTools::BuildingProductionPerSecondWithLocalBoosts(built.Type, built.NewLevel)[product];
+        if (product == ResourceType::Count || BalanceTools::IsConverter(built.Type)) continue;
+        made[ResourceTools::GetCategory(product)] +=
+            BalanceTools::BuildingProductionPerSecondWithLocalBoosts(built.Type, built.NewLevel)[product];
     }
     const std::vector<double>& intake = BalanceTools::Data().AcaIntake;
-    const auto tooMuch = std::ranges::upper_bound(intake, made * kShare);
-    const int highest = std::max(1, static_cast<int>(tooMuch - intake.begin()));
-    for (GameEventsEntity* event : events) {
-        BuildEvent& built = event->buildEvent();
-        if (built.Type == BuildingType::Academy) built.NewLevel = std::min(built.NewLevel, highest);
+    for (const auto& [category, amount] : made) {
+        const auto tooMuch = std::ranges::upper_bound(intake, amount * kShare);
+        if (tooMuch != intake.begin()) return {category, static_cast<int>(tooMuch - intake.begin())};
     }
+    return {};
 }
 
 }  // namespace
@@ -91,16 +97,25 @@ void Kingdom::WinGovernors(Contexts& contexts, const OrderedMap<HexCoord, Buildi
     GameEntity& castle = *GridEntityExt::GetCastleCell(*contexts.game);
     for (int slot = 0; slot < TechStateTools::GetCastleGovernorSlots(contexts); ++slot)
         GovernorTools::DeployGovernor(contexts, next(), castle, slot);
-    bool isLearning = false;
     for (const auto& [place, kind] : buildings) {
         GameEntity& cell = *GridEntityExt::GetGridEntity(*contexts.game, place);
         if (kind == BuildingType::VillageCenter) GovernorTools::DeployGovernor(contexts, next(), cell, 0);
-        if (kind == BuildingType::Academy && !std::exchange(isLearning, true)) {
-            GameMetaStateEntity& pupil = next();
-            GovernorTools::StartTraining(contexts, pupil, cell);
-            LimitTheAcademy(contexts, GovernorTools::GetGovernorResourceType(pupil));
-        }
     }
+
+    const EntityRange<GameEventsEntity> planned =
+        contexts.gameEvents->GetGroup(GameEventsMatcher::BuildEvent)->GetEntities();
+    const Course course = BestCourse(planned);
+    const auto academy = std::ranges::find(planned, BuildingType::Academy,
+                                           [](const GameEventsEntity* event) { return event->buildEvent().Type; });
+    if (academy == planned.end()) return;
+    BuildEvent& built = (*academy)->buildEvent();
+    built.NewLevel = std::clamp(course.academyLevel, 1, built.NewLevel);
+    const auto pupil =
+        std::find_if(governors.begin() + used, governors.end(), [&](const GameMetaStateEntity* governor) {
+            return GovernorTools::GetGovernorResourceType(*governor) == course.category;
+        });
+    if (course.academyLevel > 0 && pupil != governors.end())
+        GovernorTools::StartTraining(contexts, **pupil, *GridEntityExt::GetGridEntity(*contexts.game, built.Position));
 }
 
 }  // namespace game

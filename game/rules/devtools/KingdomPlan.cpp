@@ -4,6 +4,7 @@
 
 #include "game/content/BalanceTools.h"
 #include "game/content/Production.h"
+#include "game/content/Transport.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/lib/BuildingTypeTools.h"
@@ -20,7 +21,7 @@ using GridExt::DistanceToPoint;
 
 namespace {
 
-constexpr int kConverterReach = 2, kStoreSpacing = 6, kCentreSpacing = 5, kLongestConnector = 3;
+constexpr int kConverterReach = 2, kCentreSpacing = 5, kLongestConnector = 3;
 constexpr int kUnsuitable = -1;
 
 /// What the player can build and the map has a place for, the simple things first.
@@ -140,16 +141,26 @@ void KingdomPlan::PlaceConnector(TerrainType terrain) {
     }
 }
 
-/// A granary, a stockpile and a library side by side, and the next three at such a distance that they share the land
-/// between them.
+/// A granary, a stockpile and a library side by side, wherever that brings most land into the reach of their carts.
 void KingdomPlan::PlaceStores() {
-    std::vector<HexCoord> middles;
-    for (const auto& [place, kind] : buildings_) {
-        const bool isNearOthers = std::ranges::any_of(
-            middles, [place = place](HexCoord middle) { return DistanceToPoint(middle, place) < kStoreSpacing; });
-        if (isNearOthers || !IsFree(place) || TerrainAt(place) != TerrainType::Grassland) continue;
-        middles.push_back(place);
-        for (const BuildingType store : {FoodStore, Stockpile, Library}) Place(store, middles.back(), 2);
+    constexpr std::ptrdiff_t kWorthIt = 6;  // tiles
+    const int reach = BalanceTools::BuildingCollectionDistance(FoodStore) - 1;
+    std::vector<HexCoord> farOff;
+    for (const auto& [place, kind] : buildings_) farOff.push_back(place);
+    for (;;) {
+        std::ptrdiff_t most = 0;
+        HexCoord middle;
+        for (const auto& [place, kind] : buildings_) {
+            if (!IsFree(place) || TerrainAt(place) != TerrainType::Grassland) continue;
+            const auto count = std::ranges::count_if(
+                farOff, [&, place = place](HexCoord tile) { return DistanceToPoint(place, tile) <= reach; });
+            if (count <= most) continue;
+            most = count;
+            middle = place;
+        }
+        if (most == 0 || (most < kWorthIt && farOff.size() < buildings_.size())) return;
+        std::erase_if(farOff, [&](HexCoord tile) { return DistanceToPoint(middle, tile) <= reach; });
+        for (const BuildingType store : {FoodStore, Stockpile, Library}) Place(store, middle, 2);
     }
 }
 

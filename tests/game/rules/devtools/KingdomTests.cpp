@@ -1,6 +1,9 @@
 #include "game/content/Production.h"
 #include "game/content/TxProductIdExt.h"
+#include "game/entities/CellStateTools.h"
 #include "game/entities/ContextsExt.h"
+#include "game/entities/ResourceCollectorsContext.h"
+#include "game/entities/ViewModelContext.h"
 #include "game/lib/GridExt.h"
 #include "game/rules/building/GameRules.h"
 #include "game/rules/devtools/Kingdom.h"
@@ -80,6 +83,47 @@ TEST_P(Kingdoms, HaveGovernorsOfEveryKindSomeOfThemAtWork) {
 }
 
 INSTANTIATE_TEST_SUITE_P(Maps, Kingdoms, testing::Range(0, 6));
+
+struct Size {
+    int map, tiles;
+};
+class KingdomsOfAllSizes : public testing::TestWithParam<Size> {};
+
+TEST_P(KingdomsOfAllSizes, DeliverWhatTheirCountersShow) {
+    Realm realm(GetParam().map);
+    Kingdom::Found(realm.contexts, GetParam().tiles);
+    ResourceCollectorsContext& carts = *realm.contexts.resourceCollectors;
+    for (int i = 0; i < 60 && !carts.hasTotalTransportByType(); ++i) realm.Play(1, 0.1f);
+    ASSERT_TRUE(carts.hasTotalTransportByType());
+    realm.Play(2, 0.1f);
+
+    const TotalAvailableResources& total = realm.contexts.viewModel->totalAvailableResources();
+    const ResourceList before = total.NormalizedAmount.Copy();
+    ResourceList shown;
+    for (int second = 0; second < 600; ++second) {
+        realm.Play(1, 0.1f);
+        shown.AddResources(carts.totalTransportByType().Current);
+    }
+    for (const ResourceType type : {ResourceType::Food, ResourceType::Wood}) {
+        const double delivered = total.NormalizedAmount[type] - before[type];
+        EXPECT_NEAR(delivered, shown[type], 0.1 * shown[type]) << NameOf(type);
+    }
+    EXPECT_GT(shown.Sum(), 0);
+
+    int working = 0, starving = 0;
+    for (const GameEntity* cell : GameContextExt::GetTotalLandGroup(*realm.contexts.game)->GetEntities()) {
+        if (!cell->hasResourceConverter()) continue;
+        ++working;
+        starving += CellStateTools::HasAllCellStateFlags(*cell, CellStates::IngressStalled);
+    }
+    EXPECT_LE(starving, working / 4);
+}
+
+INSTANTIATE_TEST_SUITE_P(Sizes, KingdomsOfAllSizes,
+                         testing::Values(Size{1, 5}, Size{1, 21}, Size{3, 29}, Size{4, 45}, Size{0, 60}, Size{2, 100}),
+                         [](const auto& info) {
+                             return "Map" + std::to_string(info.param.map) + "With" + std::to_string(info.param.tiles);
+                         });
 
 }  // namespace
 }  // namespace game
