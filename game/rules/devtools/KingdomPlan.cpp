@@ -55,6 +55,7 @@ KingdomPlan::KingdomPlan(GameContext& game, int tiles) : game_(game), castle_(Gr
     Grow(static_cast<size_t>(tiles));
     PlaceConnector(TerrainType::Water);
     PlaceConnector(TerrainType::Mountain);
+    KeepWayOn();
     PlaceStores();
     for (const BuildingType kind : Kinds()) Place(kind, castle_, game_.terrainData().Radius * 2);
     FillTheRest();
@@ -141,6 +142,27 @@ void KingdomPlan::PlaceConnector(TerrainType terrain) {
     }
 }
 
+/// One tile stays empty for a bridge or tunnel to land that is not reached otherwise.
+void KingdomPlan::KeepWayOn() {
+    const auto isOwnLand = [this](HexCoord place) {
+        return buildings_.contains(place) && !LandConnectors::IsNeededOn(TerrainAt(place));
+    };
+    const auto isCutOff = [&](HexCoord place) {
+        const bool isLand = IsClaimable(At(place)) && !LandConnectors::IsNeededOn(TerrainAt(place));
+        return isLand && !buildings_.contains(place) &&
+               std::ranges::none_of(GridExt::NEIGHBOURS, [&](HexCoord step) { return isOwnLand(place + step); });
+    };
+    for (const auto& [place, kind] : buildings_) {
+        if (kind != Settlement || !LandConnectors::IsNeededOn(TerrainAt(place))) continue;
+        const bool isWayOn = std::ranges::any_of(GridExt::NEIGHBOURS, [&, place = place](HexCoord step) {
+            return isOwnLand(place - step) && isCutOff(place + step);
+        });
+        if (!isWayOn) continue;
+        wayOn_ = place;
+        return;
+    }
+}
+
 /// A granary, a stockpile and a library side by side, wherever that brings most land into the reach of their carts.
 void KingdomPlan::PlaceStores() {
     constexpr std::ptrdiff_t kWorthIt = 6;  // tiles
@@ -203,7 +225,7 @@ int KingdomPlan::Suitability(BuildingType kind, HexCoord place) const {
 
 bool KingdomPlan::IsFree(HexCoord place) const {
     const BuildingType* kind = buildings_.Find(place);
-    return kind && *kind == Settlement;
+    return kind && *kind == Settlement && place != wayOn_;
 }
 
 bool KingdomPlan::HasWithin(BuildingType kind, HexCoord around, int reach) const {
@@ -249,7 +271,7 @@ void KingdomPlan::FillTheRest() {
     int count = 0;
     for (auto& [place, kind] : buildings_) {
         const std::vector<BuildingType>* choice = simple.Find(TerrainAt(place));
-        if (kind != Settlement || !choice || At(place)->hasRareResource()) continue;
+        if (!IsFree(place) || !choice || At(place)->hasRareResource()) continue;
         if (++count % kTilesForAnEmptyOne != 0) kind = (*choice)[static_cast<size_t>(count) % choice->size()];
     }
 }

@@ -28,6 +28,7 @@ private:
     /// Leads a bridge or tunnel to land that cannot be reached otherwise.
     bool Cross(size_t tilesLeft);
     void PlaceConnector(TerrainType terrain);
+    void KeepWayOn();
 
     // Buildings.
     void PlaceStores();
@@ -48,6 +49,7 @@ private:
     OrderedMap<HexCoord, BuildingType> buildings_;
     std::set<std::tuple<int, int, int, int>> frontier_;  // cost, age, x, y
     int age_ = 0;
+    std::optional<HexCoord> wayOn_;
 };
 
 }  // namespace game

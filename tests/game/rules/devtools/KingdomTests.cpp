@@ -95,7 +95,7 @@ TEST_P(KingdomsOfAllSizes, DeliverWhatTheirCountersShow) {
     ResourceCollectorsContext& carts = *realm.contexts.resourceCollectors;
     for (int i = 0; i < 60 && !carts.hasTotalTransportByType(); ++i) realm.Play(1, 0.1f);
     ASSERT_TRUE(carts.hasTotalTransportByType());
-    realm.Play(2, 0.1f);
+    realm.Play(60, 0.1f);  // the first carts are on their way
 
     const TotalAvailableResources& total = realm.contexts.viewModel->totalAvailableResources();
     const ResourceList before = total.NormalizedAmount.Copy();
