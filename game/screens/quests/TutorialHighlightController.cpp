@@ -31,6 +31,11 @@ const engine::SheetPlace* OpenSheet() {
     return view ? view->Object().Get<engine::SheetPlace>() : nullptr;
 }
 
+engine::Rect PixelsOf(const engine::RectTransform& rect) {
+    const auto corners = rect.WorldCorners();
+    return {corners[0].x, corners[0].y, corners[2].x - corners[0].x, corners[2].y - corners[0].y};
+}
+
 }  // namespace
 
 void TutorialHighlightController::OnCreated() {
@@ -120,8 +125,9 @@ void TutorialHighlightController::FollowTarget() {
             if (!ScrollViewExt::IsChildFullyVisible(*list, target->Transform()))
                 ScrollViewExt::CenterOnItem(*list, target->Transform(), 0);
     }
-    const auto corners = target->Transform().WorldCorners();
-    PointAt({corners[0].x, corners[0].y, corners[2].x - corners[0].x, corners[2].y - corners[0].y});
+    const engine::Rect place = PixelsOf(target->Transform());
+    PointAt(place);
+    UncoverTarget(place);
 }
 
 void TutorialHighlightController::SearchTarget() {
@@ -130,7 +136,23 @@ void TutorialHighlightController::SearchTarget() {
     const bool maySearch = blocks_ && ui && !TutorialInputBlocker::GivesWay();
     if (maySearch && now < nextLook_) return;
     nextLook_ = now + kPatience;
-    if (maySearch) ui->CurrentView() ? ui->HideCurrent() : ui->ShowContextForSelectedLandView();
+    if (!maySearch) return;
+    if (ui->CurrentView()) return ui->HideCurrent();
+    if (uiTag_ == "BTN_RESPRODFIRSTENTRY") return ui->ShowResourceProductionListFood();
+    Contexts& contexts = Contexts::sharedInstance();
+    if (GridEntityExt::GetSelectedCellEntity(contexts)) return ui->ShowContextForSelectedLandView();
+    if (!CreateNewQuestsSystem::IsTutorialComplete(contexts)) return;
+    // Only the player can say which tile it shall be.
+    blocker_->Stop();
+    QuestTags::ClearWhitelist(contexts);
+}
+
+/// Panels that opened in the meantime may lie over the target, and nobody could close them.
+void TutorialHighlightController::UncoverTarget(const engine::Rect& place) {
+    UiController* ui = UiController::Instance();
+    const UiViewBehaviour* view = ui ? ui->CurrentView() : nullptr;
+    if (!blocks_ || !view || TutorialInputBlocker::GivesWay() || target_->IsAtOrBelow(view->Object())) return;
+    if (PixelsOf(view->Transform()).Contains(place.Center())) ui->HideCurrent();
 }
 
 void TutorialHighlightController::FollowCell() {

@@ -37,6 +37,7 @@ private:
     /// Opens the panel that the target may be in, or closes one that hides the buttons of the main screen: panels open
     /// and close by themselves while the player reads a message or looks at the settings.
     void SearchTarget();
+    void UncoverTarget(const engine::Rect& place);
     void FollowCell();
     /// In pixels.
     void PointAt(const engine::Rect& place);

@@ -73,8 +73,10 @@ bool TutorialInputBlocker::GivesWay() {
     const UiController* ui = UiController::Instance();
     const UiViewBehaviour* view = ui ? ui->CurrentView() : nullptr;
     if (!view) return false;
-    const UiViewBehaviour* const above[] = {ui->SettingsView, ui->SaveSlotListView, ui->GameUpdatedView,
-                                            ui->CrashUiView, ui->DmView};
+    const UiViewBehaviour* const above[] = {
+        ui->SettingsView, ui->SaveSlotListView, ui->GameUpdatedView, ui->CrashUiView, ui->DmView,
+        // These open by themselves, and keep everything behind them from being touched.
+        ui->FastForwardResultView, ui->DailyRewardView, ui->GameResettedView, ui->ClaimLandEffectPopupView};
     return std::ranges::find(above, view) != std::end(above);
 }
 

@@ -20,7 +20,7 @@ public:
     void Stop();
     /// Whether somebody points at something. The first steps alone do not count.
     bool IsBlocking() const { return isBlocking_; }
-    /// Whether the settings, or something that they led to, stand above the tutorial.
+    /// Whether the settings, or something that they led to or that opened by itself, stand above the tutorial.
     static bool GivesWay();
     /// Where a cell is seen, in pixels.
     static engine::Rect PixelsOf(const HexCell3D& cell);
