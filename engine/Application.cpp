@@ -140,6 +140,8 @@ void Play(const Options& options) {
         if (!options.script.empty() && script.IsDone()) break;
     }
     if (!script.Problem().empty()) throw std::runtime_error(script.Problem());
+    if (!options.script.empty() && !script.IsDone() && !WantsToEnd())
+        throw std::runtime_error("the script needs more frames than " + std::to_string(options.frames));
 }
 
 void SavePicture(const std::filesystem::path& file) {

@@ -62,7 +62,9 @@ void GovernorExpandedBottomInfoTraitLineView::SetData(ViewMode mode, GameMetaSta
     // One merge at a time: donors are looked at, not improved.
     actions_->SetActive(mode != ViewMode::TraitAddMerge && mode != ViewMode::TraitUpgradeMerge);
     const bool isOwned = !governor.hasGovernorEphemeral();
-    upgradeButton_->SetInteractable(isOwned && trait.degree < BalanceData::GOV_TRAIT_MAX_DEGREE);
+    const bool canRise = trait.degree < BalanceData::GOV_TRAIT_MAX_DEGREE;
+    upgradeButton_->SetInteractable(isOwned && canRise);
+    if (!canRise) upgradeButton_->SetOnSilently(false);
     rerollButton_->SetInteractable(isOwned);
     removeButton_->SetInteractable(isOwned);
     canUpgrade_->SetActive(CanUpgrade(governor, trait.id));

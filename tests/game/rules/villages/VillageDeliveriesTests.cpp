@@ -9,6 +9,7 @@
 #include "game/rules/villages/VillageIntake.h"
 #include "game/rules/villages/VillageOffers.h"
 #include "game/rules/villages/VillageTools.h"
+#include "tests/game/HeardEvents.h"
 #include "tests/game/Realm.h"
 
 namespace game {
@@ -147,6 +148,12 @@ TEST(VillageDeliveriesByCart, ReachTheVillageWhileTheyRun) {
         return VillageIntakeStatsExtensions::GetMaxVillageIntakeForSlotAndClass(meta, 1, 1, GovernorClass::Food);
     };
     EXPECT_GT(intake(), 0);
+    {
+        const HeardEvents heard;
+        meta.villageIntakeStats().Data.begin()->second.IntakePerSec /= 1.1;
+        VillageIntakeStatsExtensions::RecordVillageStats(realm.contexts, village);
+        EXPECT_THAT(heard.lines, testing::ElementsAre(testing::StartsWith("Village_Intake_Peak [State]")));
+    }
     const double prestige = meta.prestige().Value;
     meta.ReplacePrestige(prestige * 100);
     EXPECT_EQ(intake(), 0) << "that was long ago";
