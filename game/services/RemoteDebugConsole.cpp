@@ -60,7 +60,8 @@ std::optional<Number> AsNumber(std::string_view text) {
 float ToFactor(std::string_view text) {
     constexpr float kLargest = 100;
     const auto factor = AsNumber<float>(text);
-    if (!factor || !(*factor > 0 && *factor <= kLargest)) throw std::invalid_argument(std::string(text) + " is no factor");
+    if (!factor || !(*factor > 0 && *factor <= kLargest))
+        throw std::invalid_argument(std::string(text) + " is no factor");
     return *factor;
 }
 

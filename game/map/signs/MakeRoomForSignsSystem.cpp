@@ -17,7 +17,8 @@
 namespace game {
 
 /// No sign hangs half behind a button, and of two that would cover each other only one is seen: prices and gauges give
-/// way to marks, gauges to the levels of other buildings too, the loads of carts to everything. A cart that stands before a building is seen in place of its gauge.
+/// way to marks, gauges to the levels of other buildings too, the loads of carts to everything. A cart that stands
+/// before a building is seen in place of its gauge.
 class MakeRoomForSignsSystem : public IExecuteSystem {
 public:
     explicit MakeRoomForSignsSystem(Contexts& contexts)
@@ -41,7 +42,7 @@ public:
             const bool isDue = IsDue();
             if (CellStateView* gauge = GaugeOf(*model)) {
                 const bool isMark = gauge->CurrentHalt() != CellStateView::Halt::None;
-                Show(*gauge, isDue, [&] { 
+                Show(*gauge, isDue, [&] {
                     return isMark ||
                            !(IsCartAt(place) || TouchesMark(*gauge, place) || TouchesOtherLevel(*gauge, place));
                 });
