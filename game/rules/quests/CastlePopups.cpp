@@ -11,14 +11,20 @@ namespace {
 using namespace QuestExtension;
 using CastleUnlocks::Unlock;
 
-/// The tutorial waits for the popup of level 2, so that one does not wait for the tutorial.
+bool IsInTutorial(Contexts& contexts) {
+    return !CreateNewQuestsSystem::IsQuestComplete(contexts, "NQQ_1") &&
+           !CreateNewQuestsSystem::IsTutorialComplete(contexts);
+}
+
+/// The tutorial waits for the popup of level 2, so that one does not wait for the tutorial. Otherwise each waits for its
+/// turn: two at once would be read as one.
 void CreatePopup(Contexts& contexts, const std::string& id, const Unlock& unlock) {
     constexpr float kTimeToLook = 1;
     const Text text = [unlock] { return T("Unlock/CastleLevelUp", unlock.Level, CastleUnlocks::PopupText(unlock)); };
     StepHelper reached = CreateQuest(*contexts.quest, id)
                              .CreateStep("-1", true)
                              .ExitCondsBegin().TileHasLevel("CASTLE", unlock.Level).ExitCondsEnd();
-    if (unlock.Level > 2) reached = reached.ExclusiveUntilQuestComplete();
+    if (unlock.Level > 2 || !IsInTutorial(contexts)) reached = reached.ExclusiveUntilQuestComplete();
     reached.ActionPopupMessage(text, kTimeToLook).ActionQuestComplete();
 }
 

@@ -113,16 +113,15 @@ TEST_F(QuestScripts, CastleMessagesComeOneAtATime) {
     std::vector<std::string> known = Completed();
     std::erase_if(known, [](const std::string& id) { return id.starts_with("CQ_"); });
     realm.Castle().ReplaceLevel(5);
-    BeginWith(known);
-    realm.PlayFrames(6);
-    EXPECT_THAT(Talking(), testing::UnorderedElementsAre("CQ_2", testing::AnyOf("CQ_3", "CQ_4", "CQ_5")));
-    Confirm();
-    for (int left = 2; left > 0; --left) {
-        EXPECT_EQ(Talking().size(), 1u);
-        Confirm();
+    for (int load = 0; load < 2; ++load) {
+        BeginWith(known);
+        realm.PlayFrames(6);
+        for (const char* id : {"CQ_2", "CQ_3", "CQ_4", "CQ_5"}) {
+            EXPECT_THAT(Talking(), testing::ElementsAre(id));
+            Confirm();
+            EXPECT_TRUE(IsComplete(id));
+        }
     }
-    EXPECT_THAT(Talking(), testing::IsEmpty());
-    for (const char* id : {"CQ_2", "CQ_3", "CQ_4", "CQ_5"}) EXPECT_TRUE(IsComplete(id)) << id;
     BeginAgain();
     realm.PlayFrames(6);
     EXPECT_THAT(Talking(), testing::IsEmpty()) << "each is told once";
