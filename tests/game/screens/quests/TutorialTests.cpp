@@ -25,8 +25,9 @@ protected:
         test = Build(R"(
 Test: Area + UiController
   SettingsButton: Area at=topright w=80 h=80 + Box(hud) + Button
-  SettingsView: Area off + UiViewBehaviour
-  UpgradeView: Area off + UiViewBehaviour
+  SettingsView: Area fill off + UiViewBehaviour
+  DailyRewardView: Area fill off + UiViewBehaviour
+  UpgradeView: Area at=bottom w=720 h=300 off + UiViewBehaviour
   low: Area at=bottom w=600 h=100 y=20 + Box(go) + Button + TutorialUiTarget(LOW)
     inner: Area at=right w=200 h=100 + Box(next) + Button + TutorialUiTarget(INNER)
   high: Area at=top w=600 h=100 y=-140 + Box(go) + Button + TutorialUiTarget(HIGH)
@@ -111,13 +112,32 @@ TEST_F(TutorialViews, ClosesAPanelThatKeepsTheTargetAway) {
     const auto wait = [] {
         for (int i = 0; i < 150; ++i) engine::RunFrame();
     };
+    for (const char* tag : {"LATER", "LOW"}) {
+        tutorial->HighlightUi(tag, true, false);
+        ui->ShowSettingsView();
+        wait();
+        EXPECT_EQ(ui->CurrentView(), ui->SettingsView.Get());
+        ui->ShowDailyRewardView();
+        wait();
+        EXPECT_EQ(ui->CurrentView(), ui->DailyRewardView.Get()) << "it opens by itself, and the player closes it";
+    }
     tutorial->HighlightUi("LATER", true, false);
-    ui->ShowSettingsView();
-    wait();
-    EXPECT_EQ(ui->CurrentView(), ui->SettingsView.Get());
     ui->ShowUpgradeView(0);
     wait();
     EXPECT_EQ(ui->CurrentView(), nullptr);
+}
+
+TEST_F(TutorialViews, ClosesAPanelThatCoversTheTarget) {
+    UiController* ui = UiController::Instance();
+    const auto openWhilePointingAt = [&](const char* tag) {
+        tutorial->HighlightUi(tag, true, false);
+        ui->ShowUpgradeView(0);
+        for (int i = 0; i < 3; ++i) engine::RunFrame();
+        return ui->CurrentView() != nullptr;
+    };
+    EXPECT_TRUE(openWhilePointingAt("HIGH"));
+    EXPECT_FALSE(openWhilePointingAt("LOW"));
+    EXPECT_THAT(TapAll(), testing::ElementsAre("SettingsButton", "low", "low"));
 }
 
 TEST_F(TutorialViews, PressesAreHeardAndLostButtonsToo) {
