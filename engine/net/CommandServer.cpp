@@ -46,11 +46,17 @@ CommandServer CommandServer::Open(std::string token, std::string page, Command c
         response.set_header("Referrer-Policy", "no-referrer");
         response.set_content(page, "text/html; charset=utf-8");
     });
-    server->Post("/command",
-                 [command = std::move(command)](const httplib::Request& request, httplib::Response& response) {
-                     response.set_content(command(request.body), "text/plain; charset=utf-8");
-                 });
-    Workers::Start("console", [server](const std::stop_token& stop) {
+    Workers::Start("console", [server, command = std::move(command)](const std::stop_token& stop) {
+        // Piece by piece: read as a whole, what comes as a form may have no more than 8 KB.
+        server->Post("/command",
+                     [&](const httplib::Request&, httplib::Response& response, const httplib::ContentReader& read) {
+                         std::string line;
+                         const bool isWhole = read([&line](const char* bytes, size_t count) {
+                             line.append(bytes, count);
+                             return true;
+                         });
+                         if (isWhole) response.set_content(command(line, stop), "text/plain; charset=utf-8");
+                     });
         const std::stop_callback end(stop, [&server] { server->stop(); });
         if (!stop.stop_requested()) server->listen_after_bind();
     });

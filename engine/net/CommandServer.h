@@ -1,6 +1,7 @@
 #pragma once
 #include <functional>
 #include <memory>
+#include <stop_token>
 #include <string>
 #include <string_view>
 
@@ -10,8 +11,8 @@ namespace engine {
 /// another origin can speak through the browser of somebody who does.
 class CommandServer {
 public:
-    /// Answers a line with lines. Threads of the server call it.
-    using Command = std::function<std::string(const std::string& line)>;
+    /// Answers a line with lines. Threads of the server call it; when the program ends it should come back soon.
+    using Command = std::function<std::string(const std::string& line, const std::stop_token& stop)>;
 
     /// Serves until the program ends, at any port that is free. Throws when there is none.
     static CommandServer Open(std::string token, std::string page, Command command);

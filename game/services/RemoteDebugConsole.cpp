@@ -1,6 +1,7 @@
 #include "game/services/RemoteDebugConsole.h"
 
 #include <algorithm>
+#include <atomic>
 #include <charconv>
 #include <chrono>
 #include <future>
@@ -209,18 +210,25 @@ void Help(const Words&, Lines& reply) {
     for (const Command& command : kCommands) reply.push_back(Format("{0}: {1}", command.name, command.help));
 }
 
-/// On a thread of the server. A game whose window is minimised plays no frames, and answers nothing.
-std::string RunOnMainThread(const std::string& line) {
-    constexpr auto kLongestWait = std::chrono::seconds(4);
-    const auto task = std::make_shared<std::packaged_task<std::string()>>([line] {
+/// On a thread of the server. What has begun is waited for: a large save takes its time. A game whose window is
+/// minimised plays no frames; it forgets the command.
+std::string RunOnMainThread(const std::string& line, const std::stop_token& stop) {
+    constexpr auto kLongestWait = std::chrono::seconds(15);
+    const auto isTaken = std::make_shared<std::atomic<bool>>(false);
+    const auto task = std::make_shared<std::packaged_task<std::string()>>([line, isTaken] {
         std::string text;
+        if (isTaken->exchange(true)) return text;
         for (const std::string& reply : RemoteDebugConsole::Run(line)) text += reply + "\n";
         return text;
     });
     std::future<std::string> answer = task->get_future();
     MainThreadDispatcher::Main().Enqueue([task] { (*task)(); });
-    if (answer.wait_for(kLongestWait) == std::future_status::ready) return answer.get();
-    return "The game does not answer. Is its window minimised?\n";
+    const auto latest = std::chrono::steady_clock::now() + kLongestWait;
+    while (answer.wait_for(std::chrono::milliseconds(50)) != std::future_status::ready) {
+        const bool isLate = stop.stop_requested() || std::chrono::steady_clock::now() > latest;
+        if (isLate && !isTaken->exchange(true)) return "The game does not answer. Is its window minimised?\n";
+    }
+    return answer.get();
 }
 
 }  // namespace

@@ -30,7 +30,7 @@ std::string Send(int port, const std::string& text) {
 /// A page that the developer visits can make his browser call any port, but not with this token, and not unseen.
 TEST(CommandServer, AnswersOnlyWhoKnowsTheToken) {
     const CommandServer server =
-        CommandServer::Open("T0", "<p>page</p>", [](const std::string& line) { return "ran " + line; });
+        CommandServer::Open("T0", "<p>page</p>", [](const std::string& line, const auto&) { return "ran " + line; });
     const std::string here = "Host: 127.0.0.1:" + std::to_string(server.Port()) + "\r\n";
     const auto call = [&](const std::string& line, const std::string& headers) {
         return Send(server.Port(),
@@ -53,6 +53,13 @@ TEST(CommandServer, AnswersOnlyWhoKnowsTheToken) {
     for (const auto& [line, headers, expected] : cases)
         EXPECT_EQ(call(line, headers).substr(9, 3), expected) << line << "\n" << headers;
     EXPECT_TRUE(call(cases[0].line, cases[0].headers).ends_with("\r\n\r\nran abc"));
+
+    const std::string save(100'000, 'x');  // as programs send it that think of forms
+    const std::string answer = Send(server.Port(), "POST /command HTTP/1.1\r\nConnection: close\r\n" + here +
+                                                       "X-Token: T0\r\nContent-Type: application/x-www-form-urlencoded"
+                                                       "\r\nContent-Length: 100000\r\n\r\n" +
+                                                       save);
+    EXPECT_TRUE(answer.ends_with("ran " + save)) << answer.substr(0, 100);
     EXPECT_TRUE(Workers::End(std::chrono::seconds(10)));
 }
 
