@@ -52,13 +52,23 @@ void AwsUplink::OnCreated() {
     Keep(account.AuthTokenUpdated.Subscribe([this](const auto&... told) { OnAuthTokenUpdated(told...); }));
     Keep(account.AuthTokenRemoved.Subscribe([this](const auto& provider) { OnAuthTokenRemoved(provider); }));
 
-    playerInfo_.emplace("PlayerInfo");
+    OpenPlayerInfo();
     saveId_ = Secrets().GetString(UplinkKeys::kSaveId);
     savePw_ = Secrets().GetString(UplinkKeys::kSavePw);
     Keep(SaveIdChanged.Subscribe([this] { TellReports(); }));
     FollowBackend();
     EnqueueGetIdCommand();
     CallRepeatedly(2 * kCheckInterval, kCheckInterval, [this] { Check(); });
+}
+
+/// Tells of an earlier start that ended in the middle of it.
+void AwsUplink::OpenPlayerInfo() {
+    if (Secrets().GetInt(UplinkKeys::kOpening) == 1) Analytics::LogEvent("AwsCreateDatasetDeadlock");
+    Secrets().SetInt(UplinkKeys::kOpening, 1);
+    Secrets().Save();
+    playerInfo_.emplace("PlayerInfo");
+    Secrets().Delete(UplinkKeys::kOpening);
+    Secrets().Save();
 }
 
 void AwsUplink::OnDestroyed() {

@@ -114,6 +114,8 @@ private:
     void AdoptSave(std::string id, std::string password);
     void PutSaveIntoDataset();
 
+    void OpenPlayerInfo();
+
     // The dataset: AwsUplinkSync.cpp.
     void EnqueueSync();
     void SyncAsync();

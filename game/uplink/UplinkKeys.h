@@ -8,6 +8,7 @@ inline constexpr const char *kSaveId = "SaveId", *kSavePw = "SavePw";
 // The save that this machine had before the player signed in.
 inline constexpr const char *kOwnSaveId = "Own.SaveId", *kOwnSavePw = "Own.SavePw";
 
+inline constexpr const char* kOpening = "AwsUplink.CreateDataSet";
 inline constexpr const char* kSyncOwed = "CognitoNSync";
 inline constexpr const char* kLastSync = "AwsU.LastSync";  // Unix seconds as text
 inline constexpr const char* kLastServer = "AwsU.LastServer";

@@ -29,9 +29,10 @@ struct Row {
 // What the loader, the screens and the services tell, beside the rules. All rows are played one after the other in one
 // game.
 const Row kPlayed[] = {
-    {"the program starts, after a start that hung while the player was signed in",
+    {"the program starts, after starts that hung while the player was signed in",
      [](Contexts&) {},
      {"engine Load_MainSceneLoader_Awake", "CMPCheck", "CMPDone", "GooglePlayGotStuck",
+      "AwsCreateDatasetDeadlock",
       "Load Name=MainSceneLoader_PreloadFinished", "engine Load_MainSceneLoader_PreloadFinished",
       "Load Name=MainScene_Pre", "Load Name=GameController_Awake",
       "Load Name=MainScene_Post TimeS="}},  // once for the whole program, as which each test runs
@@ -88,6 +89,7 @@ protected:
         Open(180, 320);  // a report takes pictures
         engine::Preferences::Main().SetString("Country", "BE");
         engine::Preferences::Main().SetInt("AH.GPGLoginAttempt", 1);
+        engine::Preferences::Secrets().SetInt("AwsUplink.CreateDataSet", 1);
         Kingdom::Wanted().tiles = 20;
         Begin();
         Kingdom::Wanted() = {};

@@ -4,6 +4,8 @@
 #include "game/saves/SaveGameInfoExt.h"
 #include "game/uplink/SaveToCloudSystem.h"
 #include "game/uplink/ServerSaves.h"
+#include "game/uplink/SlotSwitch.h"
+#include "tests/game/HeardEvents.h"
 #include "tests/game/saves/StoredGame.h"
 #include "tests/game/uplink/SmallBackend.h"
 
@@ -213,6 +215,127 @@ TEST_F(SaveToCloudTests, WhatGoesWrongIsReportedWithTheGameAsItWas) {
     EXPECT_EQ(leap->Data1, 100);
     this->game.Play(5);
     EXPECT_FALSE(ProblemReports::GetPreLeapState());
+}
+
+TEST_F(SaveToCloudTests, EachStepIsToldToThoseWhoWatchOverAllPlayers) {
+    const HeardEvents heard;
+    SaveGameResponseData says;
+    says.VersionCode = "20270203T04050600";
+    AnswerSavesWith([&says](SaveGameResponseData& answer) { answer = says; });
+    const auto askForSave = [this] { GameSaveSystem::RequestManualSave(contexts()); };
+    const auto logIn = [this](const char* device, const char* version) {
+        LoginResponseData login;
+        login.SaveGameDeviceId = device;
+        login.SaveGameVersionCode = version;
+        ServerSaves::Instance()->CheckForSavegameConflict(login);
+    };
+    const auto download = [this] { ServerSaves::Instance()->ForceDownloadServerSave(false); };
+    SlotSwitch slots;
+    const struct {
+        const char* when;
+        std::function<void()> happens;
+        std::vector<const char*> told;
+    } rows[] = {
+        {"the player asks for a save",
+         askForSave,
+         {"action=SavedToDevice", "action=AutoUploadAfterManualSaveRequest",
+          "result=checkpoint set and saved s:-1 c:1"}},
+        {"a save is due",
+         [&] {
+             contexts().appState->isForceCloudSyncAfterNextLocalSave(true);
+             game.Save();
+         },
+         {"action=AutoSaveDaily"}},
+        {"the window is minimised",
+         [&] {
+             contexts().appState->isAppSuspended(true);
+             game.Save();
+             askForSave();
+             contexts().appState->isAppSuspended(false);
+         },
+         {"action=SkipDailyUploadAppSuspending", "action=SkipAutoUploadAfterManualSaveRequest"}},
+        {"the backend fails",
+         [&] {
+             backend.answers = {[](const auto&) { return BackendReply{500, "secret"}; }};
+             askForSave();
+         },
+         {"result=The call failed: status 500"}},
+        {"the answer comes when another game runs",
+         [&] {
+             askForSave();
+             contexts().gameMetaState->ReplaceSaveGameRuntimeId("other");
+         },
+         {"result=Wrong savegame"}},
+        {"the answer is empty",
+         [&] {
+             backend.answers = {
+                 [](const auto& bundle) { return SmallBackend::Packed(SmallBackend::AnswerTo(bundle)); }};
+             askForSave();
+         },
+         {"result=Empty response"}},
+        {"another machine has played on",
+         [&] {
+             KeepOnServer("20270203T04050699");
+             logIn("other", "20270203T04050699");
+         },
+         {"action=ConflictRequestReload", "action=DownloadedSave", "action=DownloadedSave.Unpack",
+          "action=GameLoadSystem.Reload", "action=DownloadedSave.EventPosted"}},
+        {"the backend has a later save of this machine",
+         [&] { logIn(SaveGameTools::GetDeviceId().c_str(), "20270203T04050700"); },
+         {"action=ServerSaveNewerForceSync"}},
+        {"the player chooses another of his saves",
+         [&] { slots.Start(contexts(), "77777777", [](const std::string&) {}); },
+         {"action=LoadedSaveFromSlotList"}},
+        {"a save comes from the first days",
+         [&] {
+             const auto save = GameSaveSystem::TakeSnapshot(contexts());
+             std::erase_if(save->GameMetaState, [](const SavedEntity& entity) {
+                 return entity.components.at(0).info->name == std::string_view("SaveGameInfo");
+             });
+             onServer.SaveGame = SaveText::Pack(SaveText::ToJson(*save));
+             download();
+         },
+         {"action=DownloadedSave.IgnoreMissingData"}},
+        {"a save comes damaged",
+         [&] {
+             onServer.SaveGame.resize(onServer.SaveGame.size() / 2);
+             download();
+         },
+         {"action=DeserializeError"}},
+        {"the game is too old",
+         [&] {
+             onServer.Error = LoadGameResponseData::ErrorCode::NotFound;
+             says.OutOfSyncError = says.ClientTooOld = true;
+             askForSave();
+         },
+         {"result=sync error - Client too old", "action=NoSaveOnServerDoNothing"}},
+        {"the save is gone",
+         [&] {
+             says.ClientTooOld = false;
+             says.SavegameMissing = true;
+             says.ReplacementPw = "88888888";
+             askForSave();
+         },
+         {"result=sync error - generic", "result=missing savegame - switch pw", "result=missing savegame"}},
+        {"what was bought does not match, and no save has ever arrived",
+         [&] {
+             says.SavegameMissing = false;
+             says.CheckpointFail = true;
+             Info() = {};
+             askForSave();
+         },
+         {"result=sync error - checkpoint fail", "action=NoSaveOnServerForceReset"}},
+    };
+    for (const auto& [when, happens, told] : rows) {
+        const size_t before = heard.lines.size();
+        happens();
+        Play(2);
+        const std::vector<std::string> lines(heard.lines.begin() + static_cast<std::ptrdiff_t>(before),
+                                             heard.lines.end());
+        for (const char* line : told)
+            EXPECT_THAT(lines, testing::Contains(testing::StartsWith(std::string("SaveGameAction ") + line)))
+                << "when " << when;
+    }
 }
 
 TEST(SaveGameInfoExtTests, TwelveUploadsInADayAreTooMany) {
