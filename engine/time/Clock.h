@@ -21,6 +21,7 @@ public:
     float Delta() const { return delta_; }  // scaled length of this frame
     float UnscaledDelta() const { return unscaledDelta_; }
     double RealTimeSinceStart() const { return realTime_; }  // runs on while the game is in the background
+    double RealTimeNow() const { return realTime_ + SecondsSinceFrameBegan(); }  // within a frame too, as Now does
     int64_t Frame() const { return frame_; }
     DateTimeOffset Now() const;  // local date and time
 

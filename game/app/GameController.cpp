@@ -73,7 +73,7 @@ void GameController::OnCreated() {
 
     Kingdom::Prepare(*contexts_);
     idleTimeCalculator_ = std::make_unique<IdleTimeCalculator>(
-        [] { return engine::Clock::Main().Now(); }, [] { return engine::Clock::Main().RealTimeSinceStart(); });
+        [] { return engine::Clock::Main().Now(); }, [] { return engine::Clock::Main().RealTimeNow(); });
     contexts_->appState->SetNtpTimeHandler(idleTimeCalculator_.get());
     FollowServerTime();
     CallRepeatedly(kServerTimeInterval, kServerTimeInterval, [this] { AskForServerTime(); });

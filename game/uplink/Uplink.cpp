@@ -93,7 +93,7 @@ void Uplink::Answer(RequestBundle bundle, ResponseBundle answer) {
     if (hasTime) {
         lastSeenServerTime_ = answer.ServerTime;
         lastSeenServerTime_.offsetMinutes = Now().offsetMinutes;
-        serverTimeSeenAt_ = engine::Clock::Main().RealTimeSinceStart();
+        serverTimeSeenAt_ = engine::Clock::Main().RealTimeNow();
     }
     const int discards = discards_;
     RequestError error;
@@ -114,7 +114,7 @@ void Uplink::Answer(RequestBundle bundle, ResponseBundle answer) {
 }
 
 engine::DateTimeOffset Uplink::ServerTimeNow() const {
-    const double passed = engine::Clock::Main().RealTimeSinceStart() - serverTimeSeenAt_;
+    const double passed = engine::Clock::Main().RealTimeNow() - serverTimeSeenAt_;
     return lastSeenServerTime_ + engine::TimeSpan::FromSeconds(passed);
 }
 

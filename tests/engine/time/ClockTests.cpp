@@ -1,4 +1,6 @@
 #include <gtest/gtest.h>
+#include <chrono>
+#include <thread>
 
 #include "engine/time/Clock.h"
 
@@ -15,6 +17,16 @@ TEST(ClockTests, AStallIsCutInGameTimeAlone) {
     EXPECT_FLOAT_EQ(clock.Time(), 0.66f);
     EXPECT_EQ(clock.RealTimeSinceStart(), 100);
     EXPECT_EQ(clock.Now().ToUnixSeconds(), 1'700'000'100);
+}
+
+TEST(ClockTests, TheRealTimeGoesOnWithinAFrameAsTheDateDoes) {
+    Clock clock;
+    clock.Advance(100);
+    const DateTimeOffset before = clock.Now();
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    EXPECT_GE((clock.Now() - before).TotalSeconds(), 0.019);
+    EXPECT_GE(clock.RealTimeNow(), 100.019);
+    EXPECT_EQ(clock.RealTimeSinceStart(), 100);
 }
 
 TEST(ClockTests, DatesHaveFields) {
