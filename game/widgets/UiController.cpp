@@ -8,8 +8,13 @@
 #include "game/entities/AppStateContext.h"
 #include "game/entities/CacheContext.h"
 #include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
+#include "game/entities/GameContext.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/GridEntityExt.h"
+#include "game/entities/InputContext.h"
+#include "game/lib/GridExt.h"
+#include "game/rules/building/CellRules.h"
 #include "game/rules/building/GameRules.h"
 #include "game/rules/governors/GovernorViewContextExt.h"
 #include "game/rules/quests/CreateNewQuestsSystem.h"
@@ -21,6 +26,17 @@ namespace {
 
 bool IsOneOf(const UiViewBehaviour* view, std::initializer_list<const UiViewBehaviour*> others) {
     return view && std::ranges::find(others, view) != others.end();
+}
+
+/// Seen from what is selected, or from the castle. Its panel opens by itself.
+bool SelectNearest(Contexts& contexts, const std::vector<HexCoord>& places) {
+    if (places.empty()) return false;
+    const GameEntity* from = GridEntityExt::GetSelectedCellEntity(contexts);
+    if (!from) from = GridEntityExt::GetCastleCell(*contexts.game);
+    const HexCoord middle = from ? GridEntityExt::GetCellPosition(*from) : places[0];
+    contexts.input->ReplaceSelectedGridCell(*std::ranges::min_element(
+        places, {}, [middle](HexCoord place) { return GridExt::DistanceToPoint(middle, place); }));
+    return true;
 }
 
 bool IsTutorialComplete() { return CreateNewQuestsSystem::IsTutorialComplete(Contexts::sharedInstance()); }
@@ -208,6 +224,30 @@ void UiController::ShowContextForSelectedLandView() {
     if (GridEntityExt::GetBuildingType(cell) == BuildingType::Settlement) return ShowEmptyLandView();
     if (GameRules::IsNeutralVillageCenter(cell)) return ShowNeutralVillageQuestView();
     ShowUpgradeView(0);
+}
+
+void UiController::ShowPlaceToBuild() {
+    Contexts& contexts = Contexts::sharedInstance();
+    std::vector<HexCoord> free;
+    for (const GameEntity* cell : GameContextExt::GetTotalLandGroup(*contexts.game)->GetEntities()) {
+        if (GridEntityExt::GetBuildingType(cell) == BuildingType::Settlement && !cell->hasConstruction())
+            free.push_back(GridEntityExt::GetCellPosition(*cell));
+    }
+    if (!SelectNearest(contexts, free)) return ShowGlobalBuildListView();
+    ShowEmptyLandView();
+}
+
+void UiController::ShowLandToClaim() {
+    if (!IsTutorialComplete()) return;  // it tells itself which tile comes next
+    using State = IsBuildCommandExecutable_State;
+    Contexts& contexts = Contexts::sharedInstance();
+    std::vector<HexCoord> open, locked;
+    for (const GameEntity* cell : contexts.game->GetEntitiesWithLockState(LockStates::Unlockable)) {
+        if (GridEntityExt::IsBandit(*cell) || cell->hasConstruction()) continue;
+        const State state = GameRules::IsBuildingAllowed(contexts, *cell, BuildingType::Settlement);
+        ((state & State::Executable) != State{} ? open : locked).push_back(GridEntityExt::GetCellPosition(*cell));
+    }
+    SelectNearest(contexts, open.empty() ? locked : open);
 }
 
 void UiController::ShowGovernorInventoryViewNormalMode() {

@@ -100,6 +100,10 @@ public:
     /// Only over the inventory.
     void ShowGovernorSubselectorViewOverGovernorView();
     void ShowGlobalBuildListView() { ShowUnlessCurrent(GlobalBuildListView); }
+    /// The panel of the player's free land, or the build list when he has none.
+    void ShowPlaceToBuild();
+    /// The claim panel of the nearest tile; it tells what is missing.
+    void ShowLandToClaim();
     void ShowFAQ();
 
     void ShowReallyClaimLandView(GameEntity& cell);

@@ -85,8 +85,8 @@ private:
     void Refresh() {
         Contexts& contexts = Contexts::sharedInstance();
         const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts);
-        title->SetText(cell && cell->hasTerrain() ? T("Build/On", TerrainTypeTools::GetName(cell->terrain().Type))
-                                                  : T("Hud/Build"));
+        const bool isLand = cell && cell->isPlayerOwned() && cell->hasTerrain();
+        title->SetText(isLand ? T("Build/On", TerrainTypeTools::GetName(cell->terrain().Type)) : T("Hud/Build"));
         ShowChoice();
         const std::vector<GlobalBuildInfo::Entry> none;
         const auto& offers = contexts.viewModel->hasGlobalBuildInfo()
@@ -153,7 +153,7 @@ private:
     }
     /// What the player does next, or why he cannot; empty when it is plain.
     static std::string StatusOf(ViewModelContext& models, const GameEntity* cell, BuildingType type) {
-        if (!cell) return T("Build/SelectTile");
+        if (!cell || !cell->isPlayerOwned()) return T("Build/SelectTile");
         if (GridEntityExt::GetBuildingType(cell) == BuildingType::Castle) return T("Build/CastleStays");
         if (type == BuildingType::Count) return T("Build/SelectBuilding");
         const bool isKnown =

@@ -107,6 +107,29 @@ TEST_F(LandPanels, WhatTheBuildListOffersIsBuiltAndPaidOnce) {
     EXPECT_GT(built, 3);
 }
 
+TEST_F(LandPanels, WhoWantsToBuildIsShownFreeLand) {
+    const auto chosen = [this] { return GridEntityExt::GetSelectedCellEntity(realm->contexts); };
+    Select(Owned(BuildingType::Castle));
+    ui->ShowPlaceToBuild();
+    Wait();
+    EXPECT_EQ(GridEntityExt::GetBuildingType(chosen()), BuildingType::Settlement);
+    EXPECT_EQ(ui->CurrentView(), ui->EmptyLandView.Get());
+
+    for (GameEntity* cell : GameContextExt::GetTotalLandGroup(*realm->contexts.game)->GetEntities())
+        if (GridEntityExt::GetBuildingType(cell) == BuildingType::Settlement)
+            cell->ReplaceBuilding(BuildingType::Foodgatherer);
+    Select(Owned(BuildingType::Castle));
+    ui->ShowPlaceToBuild();
+    EXPECT_EQ(ui->CurrentView(), ui->GlobalBuildListView.Get());
+}
+
+TEST_F(LandPanels, WhoWantsMoreLandIsShownSomeThatHeCanClaim) {
+    ui->ShowLandToClaim();
+    Wait();
+    EXPECT_EQ(ui->CurrentView(), ui->ReallyClaimLandView.Get());
+    EXPECT_TRUE(Below(ui->CurrentView()->Object(), "ok")->Get<Button>()->IsInteractable());
+}
+
 TEST_F(LandPanels, OnlyAnAnswerReplacesABuilding) {
     const auto offered = [this](GameEntity& cell) -> Button* {
         Select(cell);
