@@ -1,5 +1,7 @@
 #include "game/map/TouchHandler.h"
 
+#include <algorithm>
+
 #include "engine/input/Gestures.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Collider.h"
@@ -14,6 +16,16 @@ namespace game {
 
 using engine::TapGesture;
 
+namespace {
+
+/// Whether somebody points at the cell. It can be tapped through the buildings that stand before it.
+bool IsAskedFor(Contexts& contexts, HexCoord cell) {
+    return std::ranges::any_of(contexts.input->GetGroup(InputMatcher::GridInputWhiteList)->GetEntities(),
+                               [&](const InputEntity* entry) { return entry->gridInputWhiteList().Allowed == cell; });
+}
+
+}  // namespace
+
 void TouchHandler::OnCreated() { Object().Add<TapGesture>(engine::Gesture::Surface::Map); }
 
 void TouchHandler::OnEnabled() { taps_ = Object().Get<TapGesture>()->tapped.Subscribe(&TouchHandler::Touch); }
@@ -21,11 +33,17 @@ void TouchHandler::OnEnabled() { taps_ = Object().Get<TapGesture>()->tapped.Subs
 void TouchHandler::Touch(engine::Vector2 pixel) {
     constexpr float kReach = 50;
     const engine::Camera* camera = engine::Camera::Main();
-    const engine::Collider* hit = camera ? engine::Collider::Hit(camera->ScreenRay(pixel), kReach, "Cell") : nullptr;
     Contexts& contexts = Contexts::sharedInstance();
-    if (!hit || !contexts.render->hasTerrainMap()) return;
-    const HexCoord cell = contexts.render->terrainMap().Map->WorldToGridToDiscrete(hit->Object().Position());
-    contexts.input->CreateEntity()->AddGridTouchInput(cell);
+    if (!camera || !contexts.render->hasTerrainMap()) return;
+    const engine::Ray ray = camera->ScreenRay(pixel);
+    const MyGridMap& map = *contexts.render->terrainMap().Map;
+    const float distance = ray.direction.y == 0 ? 0 : -ray.origin.y / ray.direction.y;
+    const HexCoord ground = map.WorldToGridToDiscrete(ray.At(distance));
+    if (IsAskedFor(contexts, ground)) {
+        contexts.input->CreateEntity()->AddGridTouchInput(ground);
+    } else if (const engine::Collider* hit = engine::Collider::Hit(ray, kReach, "Cell")) {
+        contexts.input->CreateEntity()->AddGridTouchInput(map.WorldToGridToDiscrete(hit->Object().Position()));
+    }
 }
 
 const engine::Registered<TouchHandler> kTouchHandler{"TouchHandler"};

@@ -10,6 +10,7 @@
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/QuestContext.h"
+#include "game/lib/GridExt.h"
 #include "game/map/HexCell3D.h"
 #include "game/widgets/UiController.h"
 
@@ -80,18 +81,23 @@ bool TutorialInputBlocker::GivesWay() {
     return std::ranges::find(above, view) != std::end(above);
 }
 
+float TutorialInputBlocker::RoofOf(const HexCell3D& cell) {
+    const engine::Bounds bounds = cell.Bounds();  // none out of sight
+    return std::max(cell.Object().Position().y, bounds.center.y + bounds.extents.y);
+}
+
 engine::Rect TutorialInputBlocker::PixelsOf(const HexCell3D& cell) {
     const engine::Camera* camera = engine::Camera::Main();
     if (!camera) return {};
-    engine::Bounds bounds = cell.Bounds();
-    // A cell out of sight has no mesh.
-    if (bounds.extents == engine::Vector3{}) bounds = {cell.Object().Position(), {0.9f, 0, 0.8f}};
+    const engine::Vector3 ground = cell.Object().Position();
     engine::Vector2 low{1e6f, 1e6f}, high{-1e6f, -1e6f};
-    for (const engine::Vector3 corner : bounds.Corners()) {
-        const engine::Vector3 pixel = camera->WorldToScreen(corner);
+    const auto add = [&](engine::Vector3 place) {
+        const engine::Vector3 pixel = camera->WorldToScreen(place);
         low = {std::min(low.x, pixel.x), std::min(low.y, pixel.y)};
         high = {std::max(high.x, pixel.x), std::max(high.y, pixel.y)};
-    }
+    };
+    for (const engine::Vector2 corner : GridExt::HEX_POINTS) add(ground + engine::Vector3{corner.x, 0, corner.y});
+    add({ground.x, RoofOf(cell), ground.z});
     return {low.x, low.y, high.x - low.x, high.y - low.y};
 }
 

@@ -22,6 +22,8 @@ public:
     bool IsBlocking() const { return isBlocking_; }
     /// Whether the settings, or something that they led to or that opened by itself, stand above the tutorial.
     static bool GivesWay();
+    /// How high the cell's building reaches in the world.
+    static float RoofOf(const HexCell3D& cell);
     /// Where a cell is seen, in pixels.
     static engine::Rect PixelsOf(const HexCell3D& cell);
 

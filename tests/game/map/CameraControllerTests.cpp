@@ -166,11 +166,24 @@ TEST_F(CameraControllerTests, ATapTouchesTheCellThatIsHit) {
     surface->SetActive(false);
     surface->SetActive(true);
 
-    Play("tap Cell\ntap 60 1200");
-    std::vector<HexCoord> touched;
-    for (InputEntity* touch : contexts.input->GetGroup(InputMatcher::GridTouchInput)->GetEntities())
-        touched.push_back(touch->gridTouchInput().Gridpoint);
-    EXPECT_THAT(touched, ElementsAre(HexCoord{2, 1}));
+    const auto touch = [&](const char* taps) {
+        Play(taps);
+        std::vector<HexCoord> touched;
+        for (InputEntity* input : contexts.input->GetGroup(InputMatcher::GridTouchInput)->GetEntities()) {
+            touched.push_back(input->gridTouchInput().Gridpoint);
+            contexts.input->DestroyEntity(input);
+        }
+        return touched;
+    };
+    EXPECT_THAT(touch("tap Cell\ntap 60 1200"), ElementsAre(HexCoord{2, 1}));
+
+    SceneObject* tower = SceneObject::Create("Tower");
+    tower->SetPosition(Lerp(cell->Position(), Camera::Main()->Object().Position(), 0.5f));
+    tower->SetLayer("Cell");
+    tower->Add<Collider>();
+    EXPECT_THAT(touch("tap Cell"), ElementsAre(testing::Ne(HexCoord{2, 1})));
+    contexts.input->CreateEntity()->AddGridInputWhiteList({2, 1});
+    EXPECT_THAT(touch("tap Cell"), ElementsAre(HexCoord{2, 1})) << "a tower may hide what the hand points at";
 }
 
 TEST(ViewModelToolsTests, ACellHasOneViewModelThatEndsWithIt) {
