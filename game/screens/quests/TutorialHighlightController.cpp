@@ -1,6 +1,7 @@
 #include "game/screens/quests/TutorialHighlightController.h"
 
 #include "engine/base/Log.h"
+#include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Scenes.h"
 #include "engine/time/Clock.h"
@@ -34,6 +35,14 @@ const engine::SheetPlace* OpenSheet() {
 engine::Rect PixelsOf(const engine::RectTransform& rect) {
     const auto corners = rect.WorldCorners();
     return {corners[0].x, corners[0].y, corners[2].x - corners[0].x, corners[2].y - corners[0].y};
+}
+
+/// How far a building rises over its tile, as a share of the screen.
+float RiseOf(const HexCell3D& cell) {
+    const engine::Camera* camera = engine::Camera::Main();
+    const engine::Vector3 ground = cell.Object().Position();
+    const engine::Vector3 roof{ground.x, TutorialInputBlocker::RoofOf(cell), ground.z};
+    return camera ? camera->WorldToViewport(roof).y - camera->WorldToViewport(ground).y : 0;
 }
 
 }  // namespace
@@ -105,6 +114,8 @@ void TutorialHighlightController::OnLateFrame() {
     const bool isCovered = TutorialInputBlocker::GivesWay();
     group_->SetAlpha(isCovered ? 0 : 1);
     group_->SetBlocksTouches(!isCovered);
+    const engine::SheetPlace* sheet = OpenSheet();
+    message_->StandWithin(sheet ? sheet->FreePart() : engine::Rect{0, 0, 1, 1});
     if (cell_) return FollowCell();
     if (!uiTag_.empty()) FollowTarget();
 }
@@ -168,7 +179,7 @@ void TutorialHighlightController::FollowCell() {
 engine::Rect TutorialHighlightController::FreePart() const {
     const engine::SheetPlace* sheet = OpenSheet();
     engine::Rect part = sheet ? sheet->FreePart() : engine::Rect{0, 0, 1, 1};
-    part.height -= (kCounters + kArrow) / Transform().Height();
+    part.height -= (kCounters + kArrow) / Transform().Height() + RiseOf(*cell_);
     return part;
 }
 

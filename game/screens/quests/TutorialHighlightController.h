@@ -42,7 +42,7 @@ private:
     /// In pixels.
     void PointAt(const engine::Rect& place);
     void PointAtNothing();
-    /// What sheets and counters leave of the screen, with room for the arrow above a cell.
+    /// What sheets and counters leave of the screen, with room for the arrow above the cell and what stands there.
     engine::Rect FreePart() const;
     float PixelsPerUnit() const { return Transform().FindCanvas()->Scale(); }
 

@@ -1,5 +1,6 @@
 #include "game/screens/quests/TutorialMessage.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "engine/ui/Registered.h"
@@ -79,7 +80,8 @@ void TutorialMessage::MakeRoom() {
 bool TutorialMessage::Hides(bool isAbove, const engine::Rect& place) const {
     const engine::Rect screen = PixelsOf(Transform());
     const float unit = screen.width / Transform().Width();
-    const bool isBeside = std::abs(place.Center().x - screen.Center().x) > (place.width + kWidth * unit) / 2;
+    const float middle = screen.Center().x + middle_ * unit;
+    const bool isBeside = std::abs(place.Center().x - middle) > (place.width + kWidth * unit) / 2;
     if (isBeside) return false;
     return isAbove ? place.Top() > screen.Top() - kUpperEnd * unit : place.y < kLowerEnd * unit;
 }
@@ -87,6 +89,17 @@ bool TutorialMessage::Hides(bool isAbove, const engine::Rect& place) const {
 void TutorialMessage::KeepClearOf(std::optional<engine::Rect> place) {
     if (place == clear_) return;
     clear_ = place;
+    MakeRoom();
+}
+
+void TutorialMessage::StandWithin(const engine::Rect& part) {
+    constexpr float kMargin = 28;
+    const float width = Transform().Width(), room = std::max(0.0f, (width - kWidth) / 2 - kMargin);
+    const float middle = std::clamp((part.Center().x - 0.5f) * width, -room, room);
+    if (middle == middle_) return;
+    middle_ = middle;
+    for (const Note* note : {&upper_, &lower_})
+        note->panel->SetAnchoredPosition({middle, note->panel->AnchoredPosition().y});
     MakeRoom();
 }
 

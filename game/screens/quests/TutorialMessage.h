@@ -24,6 +24,8 @@ public:
 
     /// The panel makes room for what the player has to see, in pixels; none: it stands where it was told to.
     void KeepClearOf(std::optional<engine::Rect> place);
+    /// Notes stand in the middle of what panels leave of the screen, in shares of it.
+    void StandWithin(const engine::Rect& part);
     /// Whether it waits for its OK.
     bool IsFullscreen() const { return fullscreen_->IsActiveSelf(); }
 
@@ -55,6 +57,7 @@ private:
     Text message_;  // none while there is nothing to say
     ShowMessageAction_Locations location_{};
     std::optional<engine::Rect> clear_;
+    float middle_ = 0;  // of the notes, from the middle of the screen
     bool isShown_ = false, isAbove_ = false;
 };
 

@@ -28,6 +28,7 @@ Test: Area + UiController
   SettingsView: Area fill off + UiViewBehaviour
   DailyRewardView: Area fill off + UiViewBehaviour
   UpgradeView: Area at=bottom w=720 h=300 off + UiViewBehaviour
+  EmptyLandView: Area at=bottom w=720 h=300 off + UiViewBehaviour + SheetPlace
   low: Area at=bottom w=600 h=100 y=20 + Box(go) + Button + TutorialUiTarget(LOW)
     inner: Area at=right w=200 h=100 + Box(next) + Button + TutorialUiTarget(INNER)
   high: Area at=top w=600 h=100 y=-140 + Box(go) + Button + TutorialUiTarget(HIGH)
@@ -179,6 +180,17 @@ TEST_F(TutorialViews, MessagesMakeRoomForTheTarget) {
     EXPECT_TRUE(ok.isConditionFulfilled());
     contexts->gameEvents->CreateEntity()->AddGameLoadedEvent(nullptr);
     EXPECT_FALSE(message->IsFullscreen());
+}
+
+TEST_F(TutorialViews, MessagesStandBesideThePanelOfAWideWindow) {
+    engine::Window::Main().Resize(1600, 900);
+    UiController::Instance()->ShowEmptyLandView();
+    message->SetData([] { return "Press it"; }, Place::Lower);
+    for (int i = 0; i < 3; ++i) engine::RunFrame();
+    const auto note = Find<engine::RectTransform>(&tutorial->Object(), "lower/Column")->WorldCorners();
+    const auto panel = Find<engine::RectTransform>(test, "EmptyLandView")->WorldCorners();
+    EXPECT_GT(note[0].x, 0);
+    EXPECT_LT(note[2].x, panel[0].x);
 }
 
 TEST_F(TutorialViews, MessagesFollowTheLanguage) {
