@@ -16,8 +16,8 @@ bool IsInTutorial(Contexts& contexts) {
            !CreateNewQuestsSystem::IsTutorialComplete(contexts);
 }
 
-/// The tutorial waits for the popup of level 2, so that one does not wait for the tutorial. Otherwise each waits for its
-/// turn: two at once would be read as one.
+/// The tutorial waits for the popup of level 2, so that one does not wait for the tutorial. All others wait for their
+/// turn.
 void CreatePopup(Contexts& contexts, const std::string& id, const Unlock& unlock) {
     constexpr float kTimeToLook = 1;
     const Text text = [unlock] { return T("Unlock/CastleLevelUp", unlock.Level, CastleUnlocks::PopupText(unlock)); };
