@@ -111,6 +111,7 @@ void CameraController::MovePivot(Vector3 way) {
 void CameraController::Pan(Vector3 change) {
     if (change == Vector3{} || Contexts::sharedInstance().input->isGridInputScrollDisabled()) return;
     moveTween_.Kill();  // the hand takes over
+    steppedFrom_.reset();
     const Vector3 way = pivot_->Rotation() * Vector3{-change.x, change.y, -change.z} * PanSpeed;
     MovePivot(way);
     // A drag begins with the whole way that the finger has made before it counted as one, which is no speed.
@@ -120,6 +121,7 @@ void CameraController::Pan(Vector3 change) {
 
 void CameraController::Zoom(float scale, Vector2 pixel) {
     if (scale == 1) return;
+    steppedFrom_.reset();
     moveTween_.Kill();
     heightTween_.Kill();
     const Camera* camera = cam_->Get<Camera>();
@@ -152,6 +154,7 @@ void CameraController::ZoomToCastle(float time) {
 }
 
 void CameraController::ZoomToPos(Vector3 position, float time) {
+    steppedFrom_.reset();
     moveTween_.Kill();
     heightTween_.Kill();
     moveTween_ = Tween::Move(pivot_.Get(), WithinLand(position), time);
@@ -185,8 +188,22 @@ void CameraController::ShowWithin(const GameEntity& cell, Rect part) {
     MoveTo(GridExt::GetWorldPosition(GridEntityExt::GetCellPosition(cell), contexts), part.Center());
 }
 
+void CameraController::StepAside(const GameEntity& cell, Rect part) {
+    const bool isInView = steppedFrom_ || Shows(cell, {0, 0, 1, 1});
+    const Vector3 from = steppedFrom_.value_or(pivot_->LocalPosition());
+    ShowWithin(cell, part);
+    if (isInView) steppedFrom_ = from;
+}
+
+void CameraController::StepBack() {
+    if (!steppedFrom_) return;
+    moveTween_.Kill();
+    moveTween_ = Tween::MoveLocal(pivot_.Get(), *steppedFrom_, kZoomTime).OnComplete([this] { steppedFrom_.reset(); });
+}
+
 void CameraController::MoveTo(Vector3 position, Vector2 viewport) {
     const Vector3 shown = OnGround(cam_->Get<Camera>()->ViewportRay(viewport));
+    steppedFrom_.reset();
     moveTween_.Kill();
     const Vector3 lookedAt = LookedAt(), goal = WithinLand(lookedAt + position - shown);
     const Vector3 pivot = pivot_->Position() + goal - lookedAt;

@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "engine/input/Gestures.h"
@@ -40,6 +41,10 @@ public:
     bool Shows(const GameEntity& cell, engine::Rect part) const;
     /// Brings the cell to the middle of a part of the screen, unless all of it is seen there already.
     void ShowWithin(const GameEntity& cell, engine::Rect part);
+    /// The same for as long as something covers the rest of the screen.
+    void StepAside(const GameEntity& cell, engine::Rect part);
+    /// Back to where it stood before it stepped aside, unless something else has moved it since.
+    void StepBack();
     /// Goes once around what it looks at.
     void Orbit360(float time);
 
@@ -78,6 +83,7 @@ private:
     engine::Vector3 panSpeed_;  // a sixtieth of a second's way
     bool isDragging_ = false;
     engine::Tween moveTween_, heightTween_;
+    std::optional<engine::Vector3> steppedFrom_;  // a place of the pivot
 
     std::shared_ptr<const MyExplicitShape2> measured_;  // the map whose land the limits hold
     // The view reaches this far on the smallest map too.

@@ -1,3 +1,4 @@
+#include "engine/time/Clock.h"
 #include "engine/ui/Registered.h"
 #include "engine/ui/SheetPlace.h"
 #include "game/entities/Contexts.h"
@@ -8,10 +9,12 @@
 
 namespace game {
 
-/// Keeps the selected tile in sight while a sheet opens or grows over it. The player may drag it away again.
+/// Keeps the selected tile in sight while a sheet opens or grows over it. The player may drag it away again; if he
+/// doesn't, the map goes back once no sheet follows.
 class MapBesideSheets final : public engine::View {
 public:
     void OnLateFrame() override {
+        GoBackWhenClosed();
         const engine::SheetPlace* sheet =
             ui_->CurrentView() ? ui_->CurrentView()->Object().Get<engine::SheetPlace>() : nullptr;
         GameEntity* cell = sheet ? GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance()) : nullptr;
@@ -20,10 +23,26 @@ public:
         shown_ = cell;
         free_ = part;
         CameraController* camera = cell && hasChanged ? CameraController::Instance() : nullptr;
-        if (camera && !camera->Shows(*cell, BelowGoals(part))) camera->ShowWithin(*cell, BesideGoals(part));
+        if (!camera || camera->Shows(*cell, BelowGoals(part))) return;
+        camera->StepAside(*cell, BesideGoals(part));
+        isAside_ = true;
     }
 
 private:
+    void GoBackWhenClosed() {
+        constexpr float kPatience = 0.7f;
+        if (!isAside_) return;
+        const bool mayFollow = ui_->CurrentView() || IsBecomingNew();
+        waits_ = mayFollow ? kPatience : waits_ - engine::Clock::Main().UnscaledDelta();
+        if (waits_ > 0) return;
+        isAside_ = false;
+        if (CameraController* camera = CameraController::Instance()) camera->StepBack();
+    }
+    /// Land that is being claimed, or built on: its panel opens by itself when that is done.
+    static bool IsBecomingNew() {
+        const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance());
+        return cell && cell->hasConstruction() && (!cell->hasLevel() || cell->level().Data == 0);
+    }
     engine::Rect BelowCounters(engine::Rect part) const {
         constexpr float kCounters = 108;
         part.height -= kCounters / Transform().Height();
@@ -53,6 +72,8 @@ private:
     engine::Ref<engine::RectTransform> goals_{this, "goals", engine::kOptional};
     EntityRef<GameEntity> shown_;
     engine::Rect free_;
+    bool isAside_ = false;
+    float waits_ = 0;  // seconds until the map goes back
 };
 const engine::Registered<MapBesideSheets> kMapBesideSheets{"MapBesideSheets"};
 

@@ -231,6 +231,7 @@ private:
             useVillageCenterHint_->Object().SetActive(type == BuildingType::TradingPost && text.empty());
         text_->Object().SetActive(!text.empty());
         text_->SetText(text);
+        if (card_) card_->SetActive(!text.empty());
     }
 
     /// Also goods that only pass through.
@@ -270,6 +271,7 @@ private:
     }
 
     engine::Ref<engine::Label> text_{this, "goods"};
+    engine::Ref<engine::SceneObject> card_{this, "stock", engine::kOptional};  // of nothing else
     engine::Ref<engine::Label> useVillageCenterHint_{this, "useVillageCenter", engine::kOptional};
 };
 const engine::Registered<SelectedCellStoredResourcesTextView> kSelectedCellStoredResourcesTextView{

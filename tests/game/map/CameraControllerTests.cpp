@@ -129,7 +129,7 @@ TEST_F(CameraControllerTests, MovesToPlaces) {
 
 TEST_F(CameraControllerTests, NoGoalStandsOverTheSelectedTileBesideASheet) {
     Window::Main().Resize(1280, 720);
-    const auto* ui = Build(R"(
+    auto* ui = Build(R"(
 Test: Area + Canvas + UiController + MapBesideSheets
   goals: Area at=topleft x=130 y=-188 w=330 h=240
   UpgradeView: Area + SheetPlace + UiViewBehaviour
@@ -152,6 +152,10 @@ Test: Area + Canvas + UiController + MapBesideSheets
     const Vector3 seen = Camera::Main()->WorldToViewport(GridExt::GetWorldPosition(place, contexts));
     EXPECT_GT(seen.x * 1280, goals[2].x);
     EXPECT_LT(seen.x * 1280, 1280 - 456) << "nor does the sheet";
+
+    ui->HideCurrent();
+    Wait(2);
+    ExpectNear(pivot->LocalPosition(), {}, 0.01f);  // where it was
 }
 
 TEST_F(CameraControllerTests, ATapTouchesTheCellThatIsHit) {
