@@ -20,6 +20,7 @@ int RefusalOf(const httplib::Request& request, int port, const std::string& toke
     if (!isOurs(host) || (!origin.empty() && origin != "http://" + host)) return 403;
     // The library would unpack or read them without end.
     if (request.has_header("Content-Encoding") || request.has_header("Transfer-Encoding")) return 415;
+    if (request.is_multipart_form_data()) return 415;
     if (request.method != "GET" && !request.has_header("Content-Length")) return 411;
     const std::string shown =
         request.method == "GET" ? request.get_param_value("token") : request.get_header_value("X-Token");

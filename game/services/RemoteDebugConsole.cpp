@@ -213,7 +213,7 @@ void Help(const Words&, Lines& reply) {
 /// On a thread of the server. What has begun is waited for: a large save takes its time. A game whose window is
 /// minimised plays no frames; it forgets the command.
 std::string RunOnMainThread(const std::string& line, const std::stop_token& stop) {
-    constexpr auto kLongestWait = std::chrono::seconds(15);
+    constexpr auto kLongestWait = std::chrono::seconds(60);
     const auto isTaken = std::make_shared<std::atomic<bool>>(false);
     const auto task = std::make_shared<std::packaged_task<std::string()>>([line, isTaken] {
         std::string text;

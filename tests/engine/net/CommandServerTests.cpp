@@ -49,6 +49,7 @@ TEST(CommandServer, AnswersOnlyWhoKnowsTheToken) {
         {"POST /command", "Host: my.example\r\nX-Token: T0\r\n", "403"},
         {"POST /command", here + "X-Token: T0\r\nOrigin: http://my.example\r\n", "403"},
         {"POST /command", here + "X-Token: T0\r\nContent-Encoding: gzip\r\n", "415"},
+        {"POST /command", here + "X-Token: T0\r\nContent-Type: multipart/form-data; boundary=x\r\n", "415"},
     };
     for (const auto& [line, headers, expected] : cases)
         EXPECT_EQ(call(line, headers).substr(9, 3), expected) << line << "\n" << headers;
