@@ -1,6 +1,10 @@
 #include <cmath>
 
+#include "game/content/Advancement.h"
+#include "game/entities/ResourceCollectorsContext.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/rules/economy/network/EconomyResult.h"
+#include "game/rules/research/TechStateTools.h"
 #include "game/services/LocalNotifications.h"
 #include "tests/game/Realm.h"
 
@@ -13,7 +17,7 @@ using testing::ElementsAre;
 using testing::Not;
 using testing::Pair;
 
-constexpr int kNextLand = 99, kFoodStore = 91, kTomorrow = 103, kNextWeek = 115, kBoost = 121;
+constexpr int kNextLand = 99, kFoodStore = 91, kTomorrow = 103, kNextWeek = 115, kBoost = 121, kResearch = 133;
 
 class LocalNotificationsTest : public testing::Test {
 protected:
@@ -67,6 +71,28 @@ TEST_F(LocalNotificationsTest, TellOfABoostThatEndsUnlessThePlayerWantsNoneOfIt)
     realm.contexts.appState->systemSettings().AdBoostNotifications = true;
     boost.ReplaceTimestamp(now, 0, now + 60);
     EXPECT_THAT(Reminders(), Not(Contains(Pair(kBoost, _)))) << "he will hardly be gone";
+}
+
+TEST_F(LocalNotificationsTest, TellWhenResearchIsDoneIfItIsWorthWaitingFor) {
+    const std::string tech = "Tech.Foodgatherer";
+    TechStateTools::StartResearch(realm.contexts, tech);
+    const ResourceList cost =
+        BalanceTools::GetResearchCost(tech, TechStateTools::GetCurrentLevel(realm.contexts, tech) + 1);
+    const auto researchFor = [&](double seconds) {
+        const auto result = std::make_shared<EconomyResult>();
+        EconomyNetworkNode university;
+        university.BuildingType = BuildingType::University;
+        university.Resources.push_back({.Type = ResourceType::Science});
+        university.Resources.back().Surplus = cost[ResourceType::Science] / seconds;
+        result->WithoutBacklog.Buildings.push_back(university);
+        realm.contexts.resourceCollectors->ReplaceResourceTransportEconomyResult(result);
+    };
+    researchFor(500.5);
+    EXPECT_THAT(Reminders(), Contains(Pair(kResearch, 500)));
+    for (const double seconds : {59.0, 366.0 * 24 * 3600, HUGE_VAL}) {
+        researchFor(seconds);
+        EXPECT_THAT(Reminders(), Not(Contains(Pair(kResearch, _)))) << seconds;
+    }
 }
 
 }  // namespace
