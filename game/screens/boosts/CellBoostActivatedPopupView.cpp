@@ -1,6 +1,8 @@
 #include <deque>
 
 #include "engine/audio/Audio.h"
+#include "engine/scene/Scenes.h"
+#include "engine/time/Clock.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
@@ -12,6 +14,7 @@
 #include "game/entities/GameEventsContext.h"
 #include "game/lib/Text.h"
 #include "game/rules/building/LevelTierBoostText.h"
+#include "game/screens/quests/TutorialHighlightController.h"
 
 namespace game {
 
@@ -49,6 +52,8 @@ private:
     }
 
     engine::Routine ShowNextBoost() {
+        const engine::Handle<TutorialHighlightController> hand =
+            engine::Scenes::FindFirst<TutorialHighlightController>();
         showingBoost_ = true;
         banner_->Object().SetActive(true);
         co_await engine::NextFrame();
@@ -63,7 +68,12 @@ private:
             const bool hurries = !queue_.empty();
             const float in = hurries ? 0.1f : 0.3f, stay = hurries ? 0.2f : 4.0f, out = hurries ? 0.1f : 0.15f;
             Move(0, in, engine::Ease::OutBack);
-            co_await engine::Seconds(in + stay);
+            co_await engine::Seconds(in);
+            const float end = engine::Clock::Main().Time() + stay;
+            // The tile that the hand points at may lie behind the banner.
+            co_await engine::Until([end, &hand] {
+                return engine::Clock::Main().Time() >= end || (hand && hand->IsHighLightingSomething());
+            });
             Move(1, out, engine::Ease::InBack);
             co_await engine::Seconds(out);
         }

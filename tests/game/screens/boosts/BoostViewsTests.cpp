@@ -1,5 +1,6 @@
 #include "game/rules/frame/GameClock.h"
 #include "game/rules/research/TechStateTools.h"
+#include "game/screens/quests/TutorialHighlightController.h"
 #include "tests/game/screens/RealmViews.h"
 
 namespace game {
@@ -45,6 +46,19 @@ TEST_F(BoostViews, AFilmBoostTellsWhatAnotherBrings) {
     for (int i = 0; i < 70; ++i) engine::RunFrame();
     EXPECT_EQ(TextOf(card, "activate/label"), "+0:03h") << "the time alone changes it";
     EXPECT_TRUE(card->Find("activate")->Get<Button>()->IsInteractable());
+}
+
+TEST_F(BoostViews, TheBannerLeavesWhenTheHandPointsAtSomething) {
+    auto* hand = engine::Template::Instantiate<TutorialHighlightController>("Tutorial");
+    const SceneObject* banner = Build("Test: CellBoostActivatedPopupView\n")->Find("banner");
+    const auto isThereAfter = [&](int frames) {
+        for (int i = 0; i < frames; ++i) engine::RunFrame();
+        return banner->IsActive();
+    };
+    contexts->gameEvents->CreateEntity()->AddBoostLevelChangedEvent(&realm->Castle(), 2);
+    EXPECT_TRUE(isThereAfter(120));
+    hand->HighlightUi("BTN_BUILDMENU", true, false);
+    EXPECT_FALSE(isThereAfter(20));
 }
 
 }  // namespace
