@@ -21,17 +21,20 @@ private:
         const bool isWide = size.x > size.y;
         bar_->SetActive(!isWide && HasPlaces(*bar_));
         rail_->SetActive(isWide && HasPlaces(*rail_));
-        goals_->SetActive(isWide || ViewModelContextExt::GetUiMode(*Contexts::sharedInstance().viewModel) ==
-                                        GameUiMode_Mode::Normal);
         const engine::Rect free = isWide ? BesideTheSheet() : engine::Rect{0, 0, 1, 1};
-        const float left = isWide ? std::max(kRailWidth, free.x * size.x) : 0;
+        const bool keepsLeft = rail_->Child(0)->IsActiveSelf() || free.width * size.x > kRailWidth + kCounters;
+        const float left = isWide ? std::max(keepsLeft ? kRailWidth : 0, free.x * size.x) : 0;
         const float right = (1 - free.x - free.width) * size.x;
         const float width = size.x - left - right, room = std::min(kCounters, width - 2 * kMargin);
+        const bool isNormal =
+            ViewModelContextExt::GetUiMode(*Contexts::sharedInstance().viewModel) == GameUiMode_Mode::Normal;
+        goals_->SetActive(isWide ? !isNormal || width > kGoals + kSide : isNormal);  // in others nothing is beside them
         if (left == left_ && right == right_ && room == room_ && size.y == height_) return;
         left_ = left;
         right_ = right;
         room_ = room;
         height_ = size.y;
+        gems_->SetActive(room > kRoomForGems);
         counters_->SetWidth(room);
         changes_->SetWidth(room);
         top_->SetOffsets({left, 0}, {-right, 0});
@@ -52,7 +55,7 @@ private:
 
     /// What it leaves of the screen, in shares of it. All, when the counters would have no room beside it.
     engine::Rect BesideTheSheet() const {
-        constexpr float kEnoughForCounters = 0.5f;
+        constexpr float kEnoughForCounters = 0.4f;
         const auto* ui = Object().GetInParents<UiController>();
         const UiViewBehaviour* view = ui ? ui->CurrentView() : nullptr;
         const auto* sheet = view ? view->Object().Get<engine::SheetPlace>() : nullptr;
@@ -60,8 +63,10 @@ private:
         return free.width < kEnoughForCounters ? all : free;
     }
 
-    static constexpr float kRailWidth = 118, kCounters = 696, kSide = 230, kMargin = 12, kBarHeight = 138;
-    engine::Ref<engine::SceneObject> bar_{this, "bar"}, rail_{this, "rail"}, goals_{this, "goals"};
+    static constexpr float kRailWidth = 118, kCounters = 696, kGoals = 350, kSide = 230, kMargin = 12,
+                           kBarHeight = 138, kRoomForGems = 500;
+    engine::Ref<engine::SceneObject> bar_{this, "bar"}, rail_{this, "rail"}, goals_{this, "goals"},
+        gems_{this, "counters/gems"};
     engine::Ref<engine::RectTransform> top_{this, "top"}, side_{this, "side"};
     engine::Ref<engine::ContentFitter> sideFitter_{this, "side"};
     engine::Ref<engine::RectTransform> counters_{this, "counters"}, changes_{this, "changes"};

@@ -296,17 +296,21 @@ TEST_F(LandPanels, AClaimedShrineIsSeenBeforeItsPopup) {
 }
 
 TEST_F(LandPanels, WideWindowsShowTheCountersBesideEachSheet) {
-    Window::Main().Resize(1280, 720);
     const SceneObject* counters = Template::Instantiate("MainScreen", &ui->Object())->Find("top/counters");
     Select(Owned(BuildingType::Settlement));
-    for (const auto* view : {"EmptyLandView", "GlobalBuildListView", "DestroyBuildingView"}) {
-        ui->ShowByName(view);
-        Wait();
-        for (int i = 0; i < 30; ++i) RunFrame(1.0 / 60);
-        const PixelArea sheet(ui->CurrentView()->Transform());
-        for (int i = 0; i < counters->ChildCount(); ++i)
-            EXPECT_LT(PixelArea(*counters->Child(i)->Get<RectTransform>()).right, sheet.left) << view << i;
-        EXPECT_THAT(Misplaced(*counters), testing::ElementsAre()) << view;
+    for (const auto& [width, height] : {std::pair(1280, 720), {1024, 768}}) {
+        Window::Main().Resize(width, height);
+        for (const auto* view : {"EmptyLandView", "GlobalBuildListView", "DestroyBuildingView"}) {
+            ui->ShowByName(view);
+            Wait();
+            for (int i = 0; i < 30; ++i) RunFrame(1.0 / 60);
+            const PixelArea sheet(ui->CurrentView()->Transform());
+            for (int i = 0; i < counters->ChildCount(); ++i) {
+                if (!counters->Child(i)->IsActive()) continue;
+                EXPECT_LT(PixelArea(*counters->Child(i)->Get<RectTransform>()).right, sheet.left) << view << i;
+            }
+            EXPECT_THAT(Misplaced(*counters), testing::ElementsAre()) << view << width;
+        }
     }
 }
 
