@@ -18,6 +18,7 @@
 #include "game/screens/governors/GovernorFilters.h"
 #include "game/screens/governors/GovernorTexts.h"
 #include "game/widgets/Res.h"
+#include "game/widgets/ScrollViewExt.h"
 
 namespace game {
 namespace {
@@ -52,8 +53,18 @@ void GovernorExpandedBottomInfoTraitLineView::OnCreated() {
             for (engine::Toggle* other : Buttons())
                 if (isOn && other != button) other->SetOnSilently(false);
             ShowPreviews();
+            if (isOn) StartRoutine(BringIntoView());
         });
     }
+}
+
+/// The button that a preview ends with is seen without scrolling, also in low windows.
+engine::Routine GovernorExpandedBottomInfoTraitLineView::BringIntoView() {
+    co_await engine::NextFrame();
+    auto* const list = Object().GetInParents<engine::ScrollView>();
+    if (!list) co_return;
+    engine::Layout::RebuildDirty();
+    if (!ScrollViewExt::IsChildFullyVisible(*list, Transform())) ScrollViewExt::CenterOnItem(*list, Transform(), 0.25f);
 }
 
 void GovernorExpandedBottomInfoTraitLineView::SetData(ViewMode mode, GameMetaStateEntity& governor,

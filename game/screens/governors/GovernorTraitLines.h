@@ -31,6 +31,7 @@ private:
 
     void ShowValue(const TraitValue& trait);
     void ShowPreviews();
+    engine::Routine BringIntoView();
     std::array<engine::Toggle*, 3> Buttons() const {
         return {upgradeButton_.Get(), rerollButton_.Get(), removeButton_.Get()};
     }
