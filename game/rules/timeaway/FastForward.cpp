@@ -118,11 +118,12 @@ double FastForward::Perform(const TimeLeapEvent& leap) {
         Settle(3);
         left -= slice;
         passed += slice;
-        const double next = left > 1 ? Slices::Next(contexts_, left, passed, start_) : 0;
-        if (next < 1) break;
+        if (left <= 1) break;
 
         Progressed.Raise(passed / leap.LeapTimeSeconds);
         const LentStocks lent(*this);
+        const double next = Slices::Next(contexts_, left, passed, start_);
+        if (next < 1) break;
         StopFinishedQuests(passed);
         if (!Solve(next)) {
             unsolved = left;

@@ -66,7 +66,9 @@ double GetTimeUntilNextQuestEnds(Contexts& contexts, double timeLeft, double sec
 }  // namespace
 
 double Slices::First(Contexts& contexts, double secondsAway, float clock) {
-    return std::min(std::ceil(GetTimeUntilNextBoostEnds(*contexts.game, secondsAway, clock) + 1), kLongestFirst);
+    const double untilBoost = GetTimeUntilNextBoostEnds(*contexts.game, secondsAway, clock) + 1;
+    const double untilQuest = GetTimeUntilNextQuestEnds(contexts, untilBoost, 0);
+    return std::min(std::ceil(std::min(untilBoost, untilQuest)), kLongestFirst);
 }
 
 double Slices::Next(Contexts& contexts, double secondsLeft, double secondsPassed, float clock) {

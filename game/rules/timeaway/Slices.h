@@ -10,7 +10,7 @@ namespace Slices {
 
 /// `clock` is the game clock at which the absence began.
 double First(Contexts& contexts, double secondsAway, float clock);
-/// Below 1 when nothing is left to simulate.
+/// Below 1 when nothing is left to simulate. Finds in the villages what they have by then.
 double Next(Contexts& contexts, double secondsLeft, double secondsPassed, float clock);
 
 }  // namespace Slices

@@ -11,6 +11,7 @@
 #include "game/lib/ResourceTools.h"
 #include "game/rules/building/GameRules.h"
 #include "game/rules/economy/EconomyUtils.h"
+#include "game/rules/economy/network/EconomyNetwork.h"
 #include "game/rules/governors/GovernorGeneration.h"
 #include "game/rules/governors/GovernorTime.h"
 #include "game/rules/governors/GovernorTools.h"
@@ -106,9 +107,10 @@ double NeutralVillageQuestTools::GetQuestTimeNeededWithCurrentRateSeconds(Contex
     if (!IsQuestActive(center) || !center.hasResourceTable() || demand.IsEmpty())
         return std::numeric_limits<double>::infinity();
     const ResourceType category = demand.begin()->T;
-    return EconomyUtils::GetResourcePayTimeleftSeconds(
-        demand, center.resourceTable().Amount, EconomyUtils::GetResourceSurplusPerSecond(center, contexts, category),
-        category);
+    const EconomyNetworkNode* node = EconomyNetworkNodeExtension::GetNode(center, contexts);
+    if (!node) node = EconomyNetworkNodeExtension::GetNodeWithbacklog(center, contexts);  // amid a time away
+    const double rate = node ? node->GetSurplusForResourceCategory(category) : 0;
+    return EconomyUtils::GetResourcePayTimeleftSeconds(demand, center.resourceTable().Amount, rate, category);
 }
 
 double NeutralVillageQuestTools::GetQuestFailTimeLeftSeconds(Contexts& contexts, const GameEntity& center) {

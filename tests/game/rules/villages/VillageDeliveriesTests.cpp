@@ -173,13 +173,31 @@ TEST(VillageDeliveriesByCart, ReachTheVillageWhileTheyRun) {
     realm.Play(12);
     const double needed = GetQuestTimeNeededWithCurrentRateSeconds(realm.contexts, village);
     const float before = QuestPercentDone(realm.contexts, village);
-    GameEventsContext& events = *realm.contexts.gameEvents;
-    events.CreateEntity()->AddTimeLeapEvent(36'000, false, {});
-    realm.PlayFrames(1);
-    events.fastforwardResultEventEntity()->isApplyFastforwardResultEvent(true);
-    realm.PlayFrames(2);
-    EXPECT_FALSE(IsQuestActive(village));
+    const auto beAwayForTenHours = [&] {
+        GameEventsContext& events = *realm.contexts.gameEvents;
+        events.CreateEntity()->AddTimeLeapEvent(36'000, false, {});
+        realm.PlayFrames(1);
+        events.fastforwardResultEventEntity()->isApplyFastforwardResultEvent(true);
+        realm.PlayFrames(2);
+        EXPECT_FALSE(IsQuestActive(village));
+    };
+    beAwayForTenHours();
     EXPECT_NEAR((QuestPercentDone(realm.contexts, village) - before) / (1 - before), kLeft / needed, 0.03);
+
+    // The next one wants no more than comes in a while: the rest stays at home.
+    for (const double seconds : {1200, 2200}) {
+        RestartQuest(realm.contexts, village);
+        realm.Play(12);
+        ResourceList& cost = meta.governorQuestState().StartedQuests.back().Cost;
+        const ResourceType category = cost.begin()->T;
+        const double wanted =
+            cost[category] * seconds / GetQuestTimeNeededWithCurrentRateSeconds(realm.contexts, village);
+        cost.SetResource(category, wanted);
+        beAwayForTenHours();
+        ResourceList delivered = village.resourceTable().Amount.Copy();
+        ResourceTools::SummarizeVirtualInPlace(delivered);
+        EXPECT_NEAR(delivered[category] / wanted, 1, 0.06) << seconds;
+    }
 }
 
 }  // namespace
