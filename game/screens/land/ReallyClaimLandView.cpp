@@ -107,7 +107,10 @@ private:
         const ResourceList& cost = contexts.viewModel->selectedGridCellClaimCost().Cost;
         costRoot->SetActive(!isCamp && !cell->isPlayerOwned());
         land->SetActive(GridEntityExt::IsUnlockable(*cell));
-        messageText->SetText(cell->isPlayerOwned() ? "" : ClaimTexts::Describe(contexts, *cell, cost));
+        price->Object().SetActive(!cell->isHidden());
+        std::string message = cell->isPlayerOwned() ? "" : ClaimTexts::Describe(contexts, *cell, cost);
+        if (message.starts_with('\n')) message.erase(0, 1);  // it names no price
+        messageText->SetText(message);
         buttonText->SetText(T(cell->isPlayerOwned() ? "Label/AlreadyClaimed" : "Button/Claim"));
         ok->SetInteractable(CanClaim(contexts, *cell));
     }
@@ -135,7 +138,7 @@ private:
     }
 
     Ref<engine::Box> sheet{this};
-    Ref<Label> note{this, "header/note"};
+    Ref<Label> note{this, "header/note"}, price{this, "price"};
     Ref<Label> headline{this, "header/title"}, unlocksText{this, "unlocksText"}, messageText{this, "messageText"};
     Ref<Picture> icon{this, "header/icon"};
     Ref<SceneObject> unlocksRoot{this, "unlocks"}, bandits{this, "bandits"}, costRoot{this, "cost"}, land{this, "land"};

@@ -87,6 +87,7 @@ TEST_F(LandPanels, WhatTheBuildListOffersIsBuiltAndPaidOnce) {
             if (!Offers().Child(i)->IsActiveSelf()) break;
             Offers().Child(i)->Get<Toggle>()->SetOn(true);
             RunFrame();
+            EXPECT_TRUE(i == 0 || !Offers().Child(i - 1)->Get<Toggle>()->IsOn()) << "one at a time";
             Button* build = Offered(i);
             EXPECT_EQ(BuildChosen().IsInteractable(), build != nullptr);
             if (!build) continue;
