@@ -4,6 +4,8 @@
 #include <cerrno>
 #include <cstring>
 #include <fcntl.h>
+#include <mutex>
+#include <set>
 #include <system_error>
 #include <unistd.h>
 
@@ -48,6 +50,14 @@ bool WriteAndSync(const fs::path& file, std::string_view bytes, Files::Readers r
 }
 
 fs::path Beside(fs::path file, const char* ending) { return file += ending; }
+
+/// Whether the log has not told yet how the writes of this file go. Many of those that fail are soon tried again.
+bool IsNews(const fs::path& file, bool done) {
+    static std::mutex mutex;
+    static std::set<fs::path> failing;
+    const std::lock_guard lock(mutex);
+    return done ? failing.erase(file) > 0 : failing.insert(file).second;
+}
 
 /// A folder for processes that were given none, such as tests.
 struct TemporaryFolder {
@@ -117,10 +127,12 @@ bool Files::WriteKeepingOld(const fs::path& file, std::string_view bytes, const 
     }
     done = done && rename(fresh.c_str(), file.c_str()) == 0;
     if (!done) {
-        Log::Error("Could not write " + file.string() + ": " + strerror(errno));
+        const std::string reason = strerror(errno);
+        if (IsNews(file, false)) Log::Error("Could not write " + file.string() + ": " + reason);
         fs::remove(fresh, error);
         return false;
     }
+    if (IsNews(file, true)) Log::Information("Could write " + file.string() + " again");
     const Descriptor folder(file.has_parent_path() ? file.parent_path() : fs::path("."), O_RDONLY | O_DIRECTORY);
     if (folder.Number() >= 0) fsync(folder.Number());
     return true;

@@ -2,6 +2,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "engine/base/Log.h"
 #include "engine/storage/Files.h"
 #include "engine/storage/Preferences.h"
 
@@ -98,6 +99,20 @@ TEST_F(PreferencesTests, AFileThatCannotBeReadIsNoFirstStart) {
     EXPECT_THROW(Opened(), std::system_error);
     std::filesystem::remove(file);
     EXPECT_FALSE(Opened().Has("state"));
+}
+
+TEST_F(PreferencesTests, TheLogTellsOnceOfAFileThatCannotBeWritten) {
+    int errors = 0;
+    const Subscription listening =
+        Log::Hook([&errors](const Log::Entry& entry) { errors += entry.level == LogLevel::Error; });
+    for (const int told : {1, 2}) {
+        std::filesystem::create_directories(file);
+        for (int i = 0; i < 3; ++i) EXPECT_FALSE(Files::Write(file, "text"));
+        EXPECT_EQ(errors, told);
+        std::filesystem::remove(file);
+        EXPECT_TRUE(Files::Write(file, "text"));
+        std::filesystem::remove(file);
+    }
 }
 
 TEST_F(PreferencesTests, ManyMayWriteOneFile) {
