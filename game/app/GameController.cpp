@@ -47,6 +47,16 @@ namespace game {
 namespace {
 engine::Handle<GameController> instance;
 constexpr float kServerTimeInterval = 30;
+
+/// What the command line asks for is a new game. One that is kept here goes on as it is.
+void KeepStoredGame() {
+    Kingdom::Wish& wish = Kingdom::Wanted();
+    if ((wish.tiles < 0 && wish.mapId < 0) || !SaveGameTools::HasSaveGame()) return;
+    engine::Log::Warning("The game in " + engine::Files::DataFolder().string() +
+                         " goes on; --kingdom and --map need a folder without one");
+    wish = {};
+}
+
 }  // namespace
 
 GameController* GameController::Instance() { return instance.Get(); }
@@ -71,6 +81,7 @@ void GameController::OnCreated() {
 
     contexts_->appState->SetDeviceInfo(engine::DeviceModel());
 
+    KeepStoredGame();
     Kingdom::Prepare(*contexts_);
     idleTimeCalculator_ = std::make_unique<IdleTimeCalculator>(
         [] { return engine::Clock::Main().Now(); }, [] { return engine::Clock::Main().RealTimeNow(); });

@@ -2,17 +2,22 @@
 
 #include "engine/Frame.h"
 #include "engine/base/Guard.h"
+#include "engine/base/Log.h"
 #include "engine/scene/Scenes.h"
 #include "engine/time/Clock.h"
 #include "engine/ui/Template.h"
 #include "game/app/GameController.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameEventsContext.h"
+#include "game/rules/devtools/Kingdom.h"
 #include "game/rules/prestige/GameReset.h"
+#include "game/saves/GameSaveSystem.h"
 #include "game/screens/start/CrashUiView.h"
 #include "tests/game/ContentFolder.h"
+#include "tests/game/app/WholeGame.h"
 
 namespace game {
 namespace {
@@ -102,6 +107,26 @@ TEST_F(RunningGame, TheCrashViewStartsTheGameAnew) {
     const float time = Time();
     Play(1);
     EXPECT_GT(Time(), time);
+}
+
+struct KeptGame : WholeGame {
+    KeptGame() : WholeGame("kept-game") {}
+    ~KeptGame() override { Kingdom::Wanted() = {}; }
+    static void BeginWithKingdom(int tiles) {
+        Kingdom::Wanted() = {tiles, 2};
+        Begin();
+    }
+    static int Land() { return GameContextExt::GetTotalLandAmount(*Contexts::sharedInstance().game); }
+};
+
+TEST_F(KeptGame, GoesOnWhereAKingdomIsAskedFor) {
+    BeginWithKingdom(10);
+    EXPECT_EQ(Land(), 10);
+    ASSERT_TRUE(GameSaveSystem::Save(Contexts::sharedInstance(), GameSaveSystem::On::ThisThread));
+    const int exceptions = engine::Log::ExceptionCount();
+    BeginWithKingdom(30);
+    EXPECT_EQ(Land(), 10);
+    EXPECT_EQ(engine::Log::ExceptionCount(), exceptions);
 }
 
 }  // namespace
