@@ -11,6 +11,7 @@
 #include "tests/game/HeardEvents.h"
 #include "tests/game/Realm.h"
 #include "tests/game/app/WholeGame.h"
+#include "tests/game/uplink/SmallBackend.h"
 
 namespace game {
 namespace {
@@ -45,6 +46,12 @@ const Row kPlayed[] = {
          Press("send");
      },
      {"SaveGameAction action=OnlineSaveButtonClicked"}},
+    {"he loads another of his saves",
+     [](Contexts&) {
+         for (int i = 0; i < 600 && !engine::Scenes::Find("slot/Row/load"); ++i) engine::RunFrame(1.0 / 60);
+         Press("slot/Row/load");
+     },
+     {"SaveGameAction action=RequestSaveGameBeforeSlotSwitch"}},
     {"the developers' menu opens", [](Contexts&) { UiController::Instance()->ShowDmView(); }, {"DmView"}},
     {"the player wants reminders",
      [](Contexts&) { LocalNotifications::AskForNotificationPermission(); },
@@ -83,19 +90,36 @@ const Row kPlayed[] = {
      {"Hardreset Prestige=0 Resets=", "engine Hardreset Prestige=0 Resets=", "engine FPS MaxFps="}},
 };
 
+/// Knows of one save.
+std::shared_ptr<ResponseData> ListSaves(const Request& request) {
+    if (request.Type != RequestType::GetSlotList) return nullptr;
+    auto list = std::make_shared<SlotListResponseData>();
+    list->SaveGameTime = {SmallBackend::Time()};
+    list->Pw = {"77777777"};
+    list->Editable = {true};
+    return list;
+}
+
 class PlayedEvents : public WholeGame {
 protected:
     PlayedEvents() : WholeGame("played-events") {
+        backend.country = "BE";
+        backend.usualAnswer = ListSaves;
+        backend.now = engine::Clock::Main().Now().ToUnixSeconds();
+        BackendChoice::SetBuiltIn([this](const BackendRequest& request) { return backend(request); });
         Open(180, 320);  // a report takes pictures
-        engine::Preferences::Main().SetString("Country", "BE");
         engine::Preferences::Main().SetInt("AH.GPGLoginAttempt", 1);
         engine::Preferences::Secrets().SetInt("AwsUplink.CreateDataSet", 1);
         Kingdom::Wanted().tiles = 20;
         Begin();
         Kingdom::Wanted() = {};
     }
-    ~PlayedEvents() override { Forget(); }  // while somebody listens
+    ~PlayedEvents() override {
+        Forget();  // while somebody listens
+        BackendChoice::SetBuiltIn({});
+    }
 
+    SmallBackend backend;
     HeardEvents heard;
 };
 
