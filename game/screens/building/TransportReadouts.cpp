@@ -231,7 +231,7 @@ private:
             useVillageCenterHint_->Object().SetActive(type == BuildingType::TradingPost && text.empty());
         text_->Object().SetActive(!text.empty());
         text_->SetText(text);
-        if (card_) card_->SetActive(!text.empty());
+        if (card_ && !(cell && GridEntityExt::IsLandConnector(*cell))) card_->SetActive(!text.empty());
     }
 
     /// Also goods that only pass through.
@@ -293,9 +293,11 @@ private:
             }
         }
         text_->SetText(text);
+        if (isConnector) card_->SetActive(!text.empty());
     }
 
     engine::Ref<engine::Label> text_{this, "passing"};
+    engine::Ref<engine::SceneObject> card_{this, "stock"};
 };
 const engine::Registered<SelectedCellTransportedResourcesTextView> kSelectedCellTransportedResourcesTextView{
     "SelectedCellTransportedResourcesTextView"};
