@@ -14,8 +14,8 @@ void SetDataFolder(std::filesystem::path folder);
 /// None when there is no such file. Throws when there is one that cannot be read.
 std::optional<std::string> Read(const std::filesystem::path& file);
 /// Writes beside the old file, syncs and renames over it: whatever happens, the file is whole, the old or the new one.
-/// Missing folders are made. The log tells of a failure once, until the file can be written again. Any number of threads
-/// and processes may write one file.
+/// Missing folders are made. The log tells of a failure once, until the file can be written again. Any number of
+/// threads and processes may write one file.
 bool Write(const std::filesystem::path& file, std::string_view bytes);
 enum class Readers { All, OwnerAlone };
 /// Like Write, and the file as it was before goes on under the other name.
