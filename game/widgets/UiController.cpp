@@ -97,7 +97,14 @@ void UiController::OnStarted() {
 
 void UiController::OnFrame() {
     if (!engine::Input::WasPressed(engine::Key::Back)) return;
-    if (currentView_ && currentView_->OnBackButtonPressed()) HideCurrent();
+    if (currentView_ && currentView_->OnBackButtonPressed()) Close(*currentView_);
+}
+
+void UiController::Close(UiViewBehaviour& view) {
+    const bool isOfTile = IsOneOf(&view, {EmptyLandView, UpgradeView, ReallyClaimLandView, NeutralVillageQuestView});
+    view.Hide();
+    InputContext& input = *Contexts::sharedInstance().input;
+    if (isOfTile && !currentView_ && input.hasSelectedGridCell()) input.RemoveSelectedGridCell();
 }
 
 bool UiController::NoEscapeKeyHandlers() const { return !currentView_ || currentView_ == FastForwardResultView.Get(); }

@@ -46,7 +46,10 @@ void UiViewBehaviour::InternalPerformShow() {
 }
 
 void UiViewBehaviour::ListenToClose() {
-    if (close_) Listen(close_->Clicked(), [this] { Hide(); });
+    if (!close_) return;
+    Listen(close_->Clicked(), [this] {
+        if (UiController* ui = UiController::Instance()) ui->Close(*this);
+    });
 }
 
 const engine::Registered<UiViewBehaviour> kUiViewBehaviour{

@@ -216,6 +216,18 @@ TEST_F(UiControllerTests, OnePressClosesAViewOrLeavesTheGame) {
     EXPECT_THAT(main->leavesTheGame, ElementsAre(false, true));
 }
 
+TEST_F(UiControllerTests, ATileIsLetGoWithItsPanel) {
+    MakeCell();
+    contexts->input->SetSelectedGridCell({0, 0});
+    ui->ShowView(ui->UpgradeView);
+    ui->ShowTechTreeView();
+    Play("key Back");
+    EXPECT_EQ(Current(), "UpgradeView");
+    EXPECT_TRUE(contexts->input->hasSelectedGridCell());
+    Play("key Back");
+    EXPECT_FALSE(contexts->input->hasSelectedGridCell()) << "or the next tap on it would open nothing";
+}
+
 TEST_F(UiControllerTests, CloseButtonsCloseAndTheSettingsButtonMakesRoom) {
     Play("tap Test/open");
     EXPECT_FALSE(ui->SettingsButton->IsActive());
