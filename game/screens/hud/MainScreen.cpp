@@ -26,9 +26,11 @@ private:
         const float left = isWide ? std::max(keepsLeft ? kRailWidth : 0, free.x * size.x) : 0;
         const float right = (1 - free.x - free.width) * size.x;
         const float width = size.x - left - right, room = std::min(kCounters, width - 2 * kMargin);
-        const bool isNormal =
-            ViewModelContextExt::GetUiMode(*Contexts::sharedInstance().viewModel) == GameUiMode_Mode::Normal;
-        goals_->SetActive(isWide ? !isNormal || width > kGoals + kSide : isNormal);  // in others nothing is beside them
+        const GameUiMode_Mode mode = ViewModelContextExt::GetUiMode(*Contexts::sharedInstance().viewModel);
+        const bool isNormal = mode == GameUiMode_Mode::Normal;
+        // In other modes nothing is beside them. Where the player picks a tile, they would lie over some of them.
+        const bool isPicking = mode == GameUiMode_Mode::TradeRouteSelect || mode == GameUiMode_Mode::VillageTileSwap;
+        goals_->SetActive(isWide ? !isPicking && (!isNormal || width > kGoals + kSide) : isNormal);
         if (left == left_ && right == right_ && room == room_ && size.y == height_) return;
         left_ = left;
         right_ = right;
