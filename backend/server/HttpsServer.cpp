@@ -26,6 +26,25 @@ private:
     std::counting_semaphore<>& turns_;
 };
 
+/// Of the connection that this thread serves. The library bounds each step alone: who sends a byte now and then would
+/// hold the thread for ever.
+thread_local std::chrono::steady_clock::time_point patienceEnds;
+
+long LookAtTheTime(BIO* connection, int step, const char*, size_t, int, long, int result, size_t*) {
+    if (step != BIO_CB_READ && step != BIO_CB_WRITE) return result;
+    if (std::chrono::steady_clock::now() < patienceEnds) return result;
+    BIO_clear_retry_flags(connection);
+    return -1;
+}
+
+void OnHandshake(const SSL* client, int state, int) {
+    BIO* const connection = SSL_get_rbio(client);
+    if (state != SSL_CB_HANDSHAKE_START || BIO_get_callback_ex(connection)) return;
+    const void* const patience = SSL_CTX_get_app_data(SSL_get_SSL_CTX(client));
+    patienceEnds = std::chrono::steady_clock::now() + *static_cast<const std::chrono::milliseconds*>(patience);
+    BIO_set_callback_ex(connection, LookAtTheTime);
+}
+
 std::string CredentialsOf(const httplib::Request& request) {
     constexpr std::string_view kScheme = "Bearer ";
     const std::string header = request.get_header_value("Authorization");
@@ -34,10 +53,14 @@ std::string CredentialsOf(const httplib::Request& request) {
 
 }  // namespace
 
-HttpsServer::HttpsServer(const ServerKey& key, game::Backend backend)
-    : backend_(std::move(backend)), server_(std::make_unique<httplib::SSLServer>(key.Certificate(), key.PrivateKey())) {
+HttpsServer::HttpsServer(const ServerKey& key, game::Backend backend, std::chrono::milliseconds patience)
+    : backend_(std::move(backend)),
+      patience_(patience),
+      server_(std::make_unique<httplib::SSLServer>(key.Certificate(), key.PrivateKey())) {
     if (!server_->is_valid()) throw std::runtime_error("The server cannot use its key");
-    // Each one keeps a thread for as long as it sends, however slowly.
+    SSL_CTX_set_app_data(server_->ssl_context(), const_cast<std::chrono::milliseconds*>(&patience_));
+    SSL_CTX_set_info_callback(server_->ssl_context(), OnHandshake);
+    // Each one keeps a thread for as long as it sends.
     server_->new_task_queue = [] { return new httplib::ThreadPool(kMostConnections); };
     server_->set_tcp_nodelay(true);  // else each answer waits 45 ms
     server_->set_keep_alive_timeout(1);
@@ -54,6 +77,7 @@ HttpsServer::HttpsServer(const ServerKey& key, game::Backend backend)
             backend_({.path = request.path, .credentials = CredentialsOf(request), .body = request.body, .stop = {}});
         response.status = reply.status;
         response.set_content(reply.body, "application/json");
+        patienceEnds = std::chrono::steady_clock::now() + patience_;
     };
     server_->Get(".*", handler);
     server_->Put(".*", handler);

@@ -28,8 +28,9 @@ void PrintTo(Way way, std::ostream* out) { *out << (way == Way::Direct ? "Direct
 /// A server on a thread of its own, under the same address for as long as the object lives.
 class RunningServer {
 public:
-    RunningServer(const std::filesystem::path& folder, Backend backend)
-        : key_(folder / "server.pem"), backend_(std::move(backend)) {
+    RunningServer(const std::filesystem::path& folder, Backend backend,
+                  std::chrono::milliseconds patience = std::chrono::minutes(1))
+        : key_(folder / "server.pem"), backend_(std::move(backend)), patience_(patience) {
         Start();
     }
     ~RunningServer() { Stop(); }
@@ -37,7 +38,7 @@ public:
     int Port() const { return port_; }
     std::string Address() const { return "https://127.0.0.1:" + std::to_string(port_) + '#' + key_.Pin(); }
     void Start() {
-        server_ = std::make_unique<HttpsServer>(key_, backend_);
+        server_ = std::make_unique<HttpsServer>(key_, backend_, patience_);
         port_ = server_->Open(port_);
         thread_.emplace("Server", [this](const std::stop_token&) { server_->Serve(); });
     }
@@ -50,6 +51,7 @@ public:
 private:
     const ServerKey key_;
     const Backend backend_;
+    const std::chrono::milliseconds patience_;
     int port_ = 0;
     std::unique_ptr<HttpsServer> server_;
     std::optional<engine::Thread> thread_;
@@ -393,6 +395,16 @@ TEST(HttpsServerTests, SlowClientsKeepNobodyAway) {
     release.Set();
     ASSERT_TRUE(answer);
     EXPECT_EQ(answer->body, "here");
+}
+
+TEST(HttpsServerTests, WhoSendsAByteNowAndThenIsCutOff) {
+    const RunningServer server(
+        engine::Files::DataFolder(), [](const BackendRequest&) { return BackendReply{BackendReply::kOk, "here"}; },
+        std::chrono::milliseconds(300));
+    httplib::SSLClient client("127.0.0.1", server.Port());
+    client.enable_server_certificate_verification(false);
+    const auto send = [](size_t, size_t, httplib::DataSink& sink) { return usleep(20'000), sink.write("a", 1); };
+    EXPECT_FALSE(client.Put("/", 50, send, "text/plain"));
 }
 
 INSTANTIATE_TEST_SUITE_P(, Runs, testing::Values(Way::Direct, Way::Https), testing::PrintToStringParamName());
