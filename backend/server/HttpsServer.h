@@ -12,8 +12,8 @@ class SSLServer;
 
 namespace backend {
 
-/// Hands what comes over HTTPS on to a backend: the same texts, with the credentials in a header of their own. Who takes
-/// longer than `patience` to send a request, or to take the answer, is cut off.
+/// Hands what comes over HTTPS on to a backend: the same texts, with the credentials in a header of their own. Who
+/// takes longer than `patience` to send a request, or to take the answer, is cut off.
 class HttpsServer {
 public:
     HttpsServer(const ServerKey& key, game::Backend backend,

@@ -83,8 +83,8 @@ void GameController::OnCreated() {
 
     KeepStoredGame();
     Kingdom::Prepare(*contexts_);
-    idleTimeCalculator_ = std::make_unique<IdleTimeCalculator>(
-        [] { return engine::Clock::Main().Now(); }, [] { return engine::Clock::Main().RealTimeNow(); });
+    idleTimeCalculator_ = std::make_unique<IdleTimeCalculator>([] { return engine::Clock::Main().Now(); },
+                                                               [] { return engine::Clock::Main().RealTimeNow(); });
     contexts_->appState->SetNtpTimeHandler(idleTimeCalculator_.get());
     FollowServerTime();
     CallRepeatedly(kServerTimeInterval, kServerTimeInterval, [this] { AskForServerTime(); });

@@ -65,8 +65,8 @@ private:
         return free.width < kEnoughForCounters ? all : free;
     }
 
-    static constexpr float kRailWidth = 118, kCounters = 696, kGoals = 350, kSide = 230, kMargin = 12,
-                           kBarHeight = 138, kRoomForGems = 500;
+    static constexpr float kRailWidth = 118, kCounters = 696, kGoals = 350, kSide = 230, kMargin = 12, kBarHeight = 138,
+                           kRoomForGems = 500;
     engine::Ref<engine::SceneObject> bar_{this, "bar"}, rail_{this, "rail"}, goals_{this, "goals"},
         gems_{this, "counters/gems"};
     engine::Ref<engine::RectTransform> top_{this, "top"}, side_{this, "side"};

@@ -89,9 +89,8 @@ private:
         title->SetText(isLand ? T("Build/On", TerrainTypeTools::GetName(cell->terrain().Type)) : T("Hud/Build"));
         ShowChoice();
         const std::vector<GlobalBuildInfo::Entry> none;
-        const auto& offers = contexts.viewModel->hasGlobalBuildInfo()
-                                 ? contexts.viewModel->globalBuildInfo().BuildInfos
-                                 : none;
+        const auto& offers =
+            contexts.viewModel->hasGlobalBuildInfo() ? contexts.viewModel->globalBuildInfo().BuildInfos : none;
 
         std::vector<const GlobalBuildInfo::Entry*> shown;
         bool hasOthers = false;
@@ -156,8 +155,7 @@ private:
         if (!cell || !cell->isPlayerOwned()) return T("Build/SelectTile");
         if (GridEntityExt::GetBuildingType(cell) == BuildingType::Castle) return T("Build/CastleStays");
         if (type == BuildingType::Count) return T("Build/SelectBuilding");
-        const bool isKnown =
-            models.hasPossibleBuildLocationInfo() && models.possibleBuildLocationInfo().Type == type;
+        const bool isKnown = models.hasPossibleBuildLocationInfo() && models.possibleBuildLocationInfo().Type == type;
         return isKnown && models.possibleBuildLocationInfo().PossibleTiles.empty() ? T("Build/NoFreeLand") : "";
     }
     /// What else may be in the way, the command tells.

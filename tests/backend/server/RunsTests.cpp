@@ -368,8 +368,9 @@ TEST_P(Runs, NoOlderStateComesBackFromAnotherBackend) {
 
 TEST(HttpsServerTests, SlowClientsKeepNobodyAway) {
     constexpr int kSlow = 12, kHeld = 8;
-    const RunningServer server(engine::Files::DataFolder(),
-                               [](const BackendRequest&) { return BackendReply{BackendReply::kOk, "here"}; });
+    const RunningServer server(engine::Files::DataFolder(), [](const BackendRequest&) {
+        return BackendReply{BackendReply::kOk, "here"};
+    });
     const auto connect = [&](httplib::SSLClient& client) {
         client.enable_server_certificate_verification(false);
         client.set_read_timeout(3);
@@ -399,7 +400,10 @@ TEST(HttpsServerTests, SlowClientsKeepNobodyAway) {
 
 TEST(HttpsServerTests, WhoSendsAByteNowAndThenIsCutOff) {
     const RunningServer server(
-        engine::Files::DataFolder(), [](const BackendRequest&) { return BackendReply{BackendReply::kOk, "here"}; },
+        engine::Files::DataFolder(),
+        [](const BackendRequest&) {
+            return BackendReply{BackendReply::kOk, "here"};
+        },
         std::chrono::milliseconds(300));
     httplib::SSLClient client("127.0.0.1", server.Port());
     client.enable_server_certificate_verification(false);

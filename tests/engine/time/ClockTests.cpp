@@ -1,5 +1,5 @@
-#include <gtest/gtest.h>
 #include <chrono>
+#include <gtest/gtest.h>
 #include <thread>
 
 #include "engine/time/Clock.h"

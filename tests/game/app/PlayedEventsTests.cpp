@@ -32,8 +32,7 @@ struct Row {
 const Row kPlayed[] = {
     {"the program starts, after starts that hung while the player was signed in",
      [](Contexts&) {},
-     {"engine Load_MainSceneLoader_Awake", "CMPCheck", "CMPDone", "GooglePlayGotStuck",
-      "AwsCreateDatasetDeadlock",
+     {"engine Load_MainSceneLoader_Awake", "CMPCheck", "CMPDone", "GooglePlayGotStuck", "AwsCreateDatasetDeadlock",
       "Load Name=MainSceneLoader_PreloadFinished", "engine Load_MainSceneLoader_PreloadFinished",
       "Load Name=MainScene_Pre", "Load Name=GameController_Awake",
       "Load Name=MainScene_Post TimeS="}},  // once for the whole program, as which each test runs

@@ -134,7 +134,7 @@ Test: Area + Canvas + UiController + MapBesideSheets
   goals: Area at=topleft x=130 y=-188 w=330 h=240
   UpgradeView: Area + SheetPlace + UiViewBehaviour
 )")
-                         ->Get<UiController>();
+                   ->Get<UiController>();
     Wait(0.1f);
     const auto goals = ui->Object().Find("goals")->Get<RectTransform>()->WorldCorners();
     const Vector3 covered = Under({(goals[0].x + goals[2].x) / 2, (goals[0].y + goals[2].y) / 2});

@@ -82,7 +82,8 @@ TEST_F(QuestScripts, NameOnlyWhatExists) {
             EXPECT_TRUE(IsThere(entity->questCompleteCondition().QuestId)) << entity->ToString();
         }
         if (!entity->hasStepNext()) continue;
-        for (const std::string& step : entity->stepNext().StepIds) EXPECT_TRUE(quests.GetEntityWithStepId(step)) << step;
+        for (const std::string& step : entity->stepNext().StepIds)
+            EXPECT_TRUE(quests.GetEntityWithStepId(step)) << step;
     }
     EXPECT_GT(texts, 100);
     EXPECT_THAT(errors, testing::IsEmpty());
