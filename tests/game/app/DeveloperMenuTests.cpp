@@ -8,7 +8,14 @@
 #include "engine/ui/Selectable.h"
 #include "engine/ui/Template.h"
 #include "game/app/GameController.h"
+#include "game/content/BalanceTools.h"
+#include "game/entities/AppStateContext.h"
+#include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/GameMetaStateContext.h"
+#include "game/entities/GridEntityExt.h"
+#include "game/rules/frame/IdleTimeCalculator.h"
 #include "game/widgets/UiController.h"
 #include "tests/game/Realm.h"
 
@@ -68,6 +75,47 @@ TEST_F(DeveloperMenu, HasNoButtonThatBreaksTheGame) {
     }
     Press("Load Map 6");
     EXPECT_EQ(GameContextExt::GetCurrentMapId(*Contexts::sharedInstance().game), 5);
+}
+
+TEST_F(DeveloperMenu, DoesWhatItsButtonsSay) {
+    Contexts& contexts = Contexts::sharedInstance();
+    GameContext& game = *contexts.game;
+    GameMetaStateContext& meta = *contexts.gameMetaState;
+    GameEntity& village =
+        *GridEntityExt::GetGridEntitySafe(game, BalanceTools::Data().GetMap(0)->VillageId.begin()->first);
+    GameEntity& shrine = *game.GetGroup(GameMatcher::Hidden)->GetEntities().front();
+    const IdleTimeCalculator& time = *contexts.appState->ntpTimeHandler().TimeCalculator;
+    const auto trustedTime = time.GetCurrentTimeClamped();
+    const auto governors = [&] {
+        return std::ranges::count_if(meta.GetGroup(GameMetaStateMatcher::GovernorTraits)->GetEntities(),
+                                     [](const GameMetaStateEntity* one) { return !one->hasGovernorEphemeral(); });
+    };
+    village.isPlayerOwned(true);
+    shrine.ReplaceBuilding(BuildingType::UnlockShrine);
+    shrine.isPlayerOwned(true);
+    meta.ReplacePrestige(1);
+
+    const struct {
+        const char* button;
+        std::function<bool()> isDone;
+    } rows[] = {
+        {"Roll Gov", [&] { return governors() == 1; }},
+        {"Clear Govs", [&] { return governors() == 0; }},
+        {"Reset Shrines", [&] { return !shrine.isPlayerOwned(); }},
+        {"Reset NVCs", [&] { return !village.isPlayerOwned() && village.hasLockState(); }},
+        {"Clear FOW", [&] { return game.GetGroup(GameMatcher::Hidden)->count() == 0; }},
+        {"Get Next Reset Prestige", [&] { return meta.prestige().Value > 1; }},
+        {"World Completion To Map 5",
+         [&] { return meta.mapCampaignState().Data.size() == 4 && meta.mapCampaignState().Data[3] == 155; }},
+        {"BData 23", [&] { return meta.contentVersion().BdValue == 23; }},
+        {"Clamp Walltime",
+         [&] { return trustedTime - time.GetCurrentTimeClamped() > engine::TimeSpan::FromSeconds(86'000); }},
+    };
+    for (const auto& [button, isDone] : rows) {
+        EXPECT_FALSE(isDone()) << "before " << button;
+        Press(button);
+        EXPECT_TRUE(isDone()) << button;
+    }
 }
 
 TEST_F(DeveloperMenu, StopsTheGameWhenAsked) {
