@@ -67,7 +67,11 @@ bool GridInputProcessor::IsAllowedByWhiteList(HexCoord pos) const {
     InputContext& input = *contexts_.input;
     // The tutorial needs its cell to stay selected.
     if (input.hasSelectedGridCell() && input.selectedGridCell().CellPos == pos) return false;
-    return std::ranges::any_of(inputWhitelist_->GetEntities(),
+    return IsOnWhiteList(input, pos);
+}
+
+bool GridInputProcessor::IsOnWhiteList(InputContext& input, HexCoord pos) {
+    return std::ranges::any_of(input.GetGroup(InputMatcher::GridInputWhiteList)->GetEntities(),
                                [&](const InputEntity* entry) { return entry->gridInputWhiteList().Allowed == pos; });
 }
 

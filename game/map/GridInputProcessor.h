@@ -15,6 +15,9 @@ public:
 
     void Cleanup() override;
 
+    /// Whether the tutorial, or a view in which a cell is picked, asks for a tap on this one.
+    static bool IsOnWhiteList(InputContext& input, HexCoord pos);
+
 private:
     bool Filter(InputEntity& touch) override;
     void React(std::span<InputEntity* const> touches) override;

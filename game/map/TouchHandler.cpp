@@ -1,7 +1,5 @@
 #include "game/map/TouchHandler.h"
 
-#include <algorithm>
-
 #include "engine/input/Gestures.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Collider.h"
@@ -11,20 +9,11 @@
 #include "game/entities/InputContext.h"
 #include "game/entities/RenderContext.h"
 #include "game/lib/MyGridMap.h"
+#include "game/map/GridInputProcessor.h"
 
 namespace game {
 
 using engine::TapGesture;
-
-namespace {
-
-/// Whether somebody points at the cell. It can be tapped through the buildings that stand before it.
-bool IsAskedFor(Contexts& contexts, HexCoord cell) {
-    return std::ranges::any_of(contexts.input->GetGroup(InputMatcher::GridInputWhiteList)->GetEntities(),
-                               [&](const InputEntity* entry) { return entry->gridInputWhiteList().Allowed == cell; });
-}
-
-}  // namespace
 
 void TouchHandler::OnCreated() { Object().Add<TapGesture>(engine::Gesture::Surface::Map); }
 
@@ -39,7 +28,8 @@ void TouchHandler::Touch(engine::Vector2 pixel) {
     const MyGridMap& map = *contexts.render->terrainMap().Map;
     const float distance = ray.direction.y == 0 ? 0 : -ray.origin.y / ray.direction.y;
     const HexCoord ground = map.WorldToGridToDiscrete(ray.At(distance));
-    if (IsAskedFor(contexts, ground)) {
+    // What somebody points at can be tapped through the buildings that stand before it.
+    if (GridInputProcessor::IsOnWhiteList(*contexts.input, ground)) {
         contexts.input->CreateEntity()->AddGridTouchInput(ground);
     } else if (const engine::Collider* hit = engine::Collider::Hit(ray, kReach, "Cell")) {
         contexts.input->CreateEntity()->AddGridTouchInput(map.WorldToGridToDiscrete(hit->Object().Position()));

@@ -101,10 +101,11 @@ void UiController::OnFrame() {
 }
 
 void UiController::Close(UiViewBehaviour& view) {
-    const bool isOfTile = IsOneOf(&view, {EmptyLandView, UpgradeView, ReallyClaimLandView, NeutralVillageQuestView});
+    const bool endsTile =
+        IsOneOf(&view, {EmptyLandView, UpgradeView, ReallyClaimLandView, NeutralVillageQuestView, DailyRewardView});
     view.Hide();
     InputContext& input = *Contexts::sharedInstance().input;
-    if (isOfTile && !currentView_ && input.hasSelectedGridCell()) input.RemoveSelectedGridCell();
+    if (endsTile && !currentView_ && input.hasSelectedGridCell()) input.RemoveSelectedGridCell();
 }
 
 bool UiController::NoEscapeKeyHandlers() const { return !currentView_ || currentView_ == FastForwardResultView.Get(); }

@@ -67,7 +67,8 @@ public:
     /// Does nothing to a view that is not the current one.
     void HideView(UiViewBehaviour* view, UiViewBehaviour* nextView, bool reactivePreviousView);
     void HideCurrent();
-    /// The player closes a view. A tile whose panel it was is selected no longer: the next tap opens the panel again.
+    /// The player closes a view. With the panel of a tile, or what came in its place, the tile is selected no longer:
+    /// the next tap opens the panel again.
     void Close(UiViewBehaviour& view);
     /// Each call that shows something else in the meantime cancels one with a delay.
     void ShowUpgradeView(float delay);

@@ -29,7 +29,8 @@ constexpr double kPaidUpTo = 0.01;
 
 bool Has(State mask, State flag) { return (mask & flag) != State{}; }
 
-std::string Missing(std::string_view term) { return "\n<style=missingresource>" + T(term) + "</style>"; }
+std::string Red(std::string_view term) { return "<style=missingresource>" + T(term) + "</style>"; }
+std::string Missing(std::string_view term) { return "\n" + Red(term); }
 
 std::string NameOf(const std::string& techId) {
     const TechtreeEntry* tech = TechStateTools::GetTech(techId);
@@ -128,7 +129,7 @@ std::string ClaimTexts::Describe(Contexts& contexts, const GameEntity& cell, con
     const State allowed = GameRules::IsBuildingAllowed(contexts, cell, BuildingType::Settlement);
     std::string text;
     if (cell.isHidden()) {
-        text = Missing("Label/TooFarFromBorder");
+        text = Red("Label/TooFarFromBorder");
     } else {
         text = LandCost(contexts, cell, cost);
         if (GridEntityExt::IsUnlockableWithConnector(cell)) text += ConnectorCost(contexts, cell);

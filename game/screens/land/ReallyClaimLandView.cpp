@@ -108,9 +108,7 @@ private:
         costRoot->SetActive(!isCamp && !cell->isPlayerOwned());
         land->SetActive(GridEntityExt::IsUnlockable(*cell));
         price->Object().SetActive(!cell->isHidden());
-        std::string message = cell->isPlayerOwned() ? "" : ClaimTexts::Describe(contexts, *cell, cost);
-        if (message.starts_with('\n')) message.erase(0, 1);  // it names no price
-        messageText->SetText(message);
+        messageText->SetText(cell->isPlayerOwned() ? "" : ClaimTexts::Describe(contexts, *cell, cost));
         buttonText->SetText(T(cell->isPlayerOwned() ? "Label/AlreadyClaimed" : "Button/Claim"));
         ok->SetInteractable(CanClaim(contexts, *cell));
     }

@@ -32,11 +32,6 @@ const engine::SheetPlace* OpenSheet() {
     return view ? view->Object().Get<engine::SheetPlace>() : nullptr;
 }
 
-engine::Rect PixelsOf(const engine::RectTransform& rect) {
-    const auto corners = rect.WorldCorners();
-    return {corners[0].x, corners[0].y, corners[2].x - corners[0].x, corners[2].y - corners[0].y};
-}
-
 /// How far a building rises over its tile, as a share of the screen.
 float RiseOf(const HexCell3D& cell) {
     const engine::Camera* camera = engine::Camera::Main();
@@ -136,7 +131,7 @@ void TutorialHighlightController::FollowTarget() {
             if (!ScrollViewExt::IsChildFullyVisible(*list, target->Transform()))
                 ScrollViewExt::CenterOnItem(*list, target->Transform(), 0);
     }
-    const engine::Rect place = PixelsOf(target->Transform());
+    const engine::Rect place = TutorialInputBlocker::PixelsOf(target->Transform());
     PointAt(place);
     UncoverTarget(place);
 }
@@ -163,7 +158,7 @@ void TutorialHighlightController::UncoverTarget(const engine::Rect& place) {
     UiController* ui = UiController::Instance();
     const UiViewBehaviour* view = ui ? ui->CurrentView() : nullptr;
     if (!blocks_ || !view || TutorialInputBlocker::GivesWay() || target_->IsAtOrBelow(view->Object())) return;
-    if (PixelsOf(view->Transform()).Contains(place.Center())) ui->HideCurrent();
+    if (TutorialInputBlocker::PixelsOf(view->Transform()).Contains(place.Center())) ui->HideCurrent();
 }
 
 void TutorialHighlightController::FollowCell() {

@@ -101,6 +101,11 @@ engine::Rect TutorialInputBlocker::PixelsOf(const HexCell3D& cell) {
     return {low.x, low.y, high.x - low.x, high.y - low.y};
 }
 
+engine::Rect TutorialInputBlocker::PixelsOf(const engine::RectTransform& rect) {
+    const auto corners = rect.WorldCorners();
+    return {corners[0].x, corners[0].y, corners[2].x - corners[0].x, corners[2].y - corners[0].y};
+}
+
 bool TutorialInputBlocker::IsAbove(const engine::CanvasPart& part) const {
     const engine::Canvas* canvas = part.Transform().FindCanvas();
     return canvas && canvas->WhereIsIt() == engine::Canvas::Space::Screen &&

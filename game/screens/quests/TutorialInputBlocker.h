@@ -24,8 +24,9 @@ public:
     static bool GivesWay();
     /// How high the cell's building reaches in the world.
     static float RoofOf(const HexCell3D& cell);
-    /// Where a cell is seen, in pixels.
+    /// Where a cell or a part of the screen is seen, in pixels.
     static engine::Rect PixelsOf(const HexCell3D& cell);
+    static engine::Rect PixelsOf(const engine::RectTransform& rect);
 
     void OnEnabled() override;
     void OnDisabled() override;

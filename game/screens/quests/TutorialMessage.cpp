@@ -7,6 +7,7 @@
 #include "game/entities/Contexts.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/lib/Localisation.h"
+#include "game/screens/quests/TutorialInputBlocker.h"
 
 namespace game {
 namespace {
@@ -15,11 +16,6 @@ using Place = ShowMessageAction_Locations;
 
 /// What notes take of the upper and the lower end of the screen, and how wide they are, in units of the canvas.
 constexpr float kUpperEnd = 290, kLowerEnd = 260, kWidth = 664;
-
-engine::Rect PixelsOf(const engine::RectTransform& rect) {
-    const auto corners = rect.WorldCorners();
-    return {corners[0].x, corners[0].y, corners[2].x - corners[0].x, corners[2].y - corners[0].y};
-}
 
 }  // namespace
 
@@ -78,7 +74,7 @@ void TutorialMessage::MakeRoom() {
 }
 
 bool TutorialMessage::Hides(bool isAbove, const engine::Rect& place) const {
-    const engine::Rect screen = PixelsOf(Transform());
+    const engine::Rect screen = TutorialInputBlocker::PixelsOf(Transform());
     const float unit = screen.width / Transform().Width();
     const float middle = screen.Center().x + middle_ * unit;
     const bool isBeside = std::abs(place.Center().x - middle) > (place.width + kWidth * unit) / 2;

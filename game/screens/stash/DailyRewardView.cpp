@@ -15,7 +15,6 @@
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/GameMetaStateContext.h"
-#include "game/entities/InputContext.h"
 #include "game/lib/Text.h"
 #include "game/rules/frame/System.h"
 #include "game/rules/stash/DailyReward.h"
@@ -85,12 +84,6 @@ public:
         collectText->SetText(T(isDue ? "Button/Collect" : "Button/Close"));
     }
     void OnPostShow() override { StartRoutine(ScrollToNextDay()); }
-    /// The panel of a tile does not come back: the next tap on the tile has to open it.
-    void InternalPerformHide(UiViewBehaviour* next) override {
-        UiViewBehaviour::InternalPerformHide(next);
-        InputContext& input = *Contexts::sharedInstance().input;
-        if (!next && input.hasSelectedGridCell()) input.RemoveSelectedGridCell();
-    }
 
 private:
     static constexpr int kDaysInTheGrid = 28;
@@ -121,7 +114,7 @@ private:
             if (auto* flying = FlyingUiResourceController::Find(); flying && entry->Gems > 0)
                 flying->FlyGems(collectButton->Transform());
         }
-        Hide();
+        if (UiController* ui = UiController::Instance()) ui->Close(*this);
     }
 
     engine::Rows<DailyRewardElement> days{this, "day1"};
