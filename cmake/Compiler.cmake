@@ -38,11 +38,12 @@ if(MOLD)
     add_link_options(-fuse-ld=mold)
 endif()
 
-# The cache knows the precompiled header by the checksum file beside it, so that checkouts share their results.
+# The cache knows the precompiled header by the checksum file beside it, so that checkouts share their results. Which
+# headers were read it learns from the compiler, so that a file it does not know yet is not preprocessed a second time.
 find_program(CCACHE ccache)
 if(CCACHE)
     set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env
-        CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_PCH_EXTSUM=1 CCACHE_NOHASHDIR=1
+        CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_PCH_EXTSUM=1 CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
         CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} ${CCACHE})
     add_compile_options(-fpch-preprocess)
     file(SHA1 ${CMAKE_SOURCE_DIR}/cmake/standard.h standard_checksum)

@@ -1,38 +1,28 @@
-// The standard library, precompiled. Nothing of our own belongs here: a file still includes what it uses.
+// What most files use of the standard library, precompiled. Each header here costs every file a little, so rarer ones
+// are left to those who need them. Nothing of our own belongs here: a file still includes what it uses.
 #pragma once
 #include <algorithm>
 #include <array>
-#include <atomic>
 #include <bit>
-#include <chrono>
 #include <cmath>
 #include <compare>
-#include <condition_variable>
 #include <coroutine>
 #include <cstdint>
 #include <cstring>
 #include <deque>
-#include <filesystem>
-#include <fstream>
 #include <functional>
 #include <limits>
 #include <map>
 #include <memory>
-#include <mutex>
 #include <numbers>
-#include <numeric>
 #include <optional>
-#include <random>
+#include <set>
 #include <span>
-#include <sstream>
 #include <stdexcept>
 #include <string>
 #include <string_view>
-#include <thread>
 #include <tuple>
-#include <typeindex>
 #include <unordered_map>
-#include <unordered_set>
 #include <utility>
 #include <variant>
 #include <vector>

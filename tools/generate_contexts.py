@@ -61,7 +61,8 @@ class Writer:
     def default(self, member):
         words = member["marks"].get("default")
         if not words:
-            return "{}"
+            # Everything else starts empty by itself; with `{}`, each file that reads this would compile how.
+            return "{}" if self.is_plain(member) or member["type"].startswith("ref ") else ""
         value = words[0]
         if value == "empty":
             return " = ResourceList{}.Copy()"
@@ -70,6 +71,9 @@ class Writer:
         if member["type"] in self.tables.enums:
             return f" = {self.cpp_type(member['type'], {member['name']})}::{value}"
         return f" = {value}"
+
+    def is_plain(self, member):
+        return member["type"] in PLAIN or member["type"] in self.tables.enums
 
     # Structs
 
@@ -122,15 +126,17 @@ class Writer:
                 yield f"{indent}    /// {comment[0].upper()}{comment[1:]}.\n"
             yield f"{indent}    {method} const;\n"
         if name in self.keys():
-            names = ", ".join(block["members"])
             yield f"\n{indent}    friend bool operator==(const {struct_of(block)}&, const {struct_of(block)}&) = default;\n"
-            yield f"{indent}    size_t Hash() const {{ return KeyHash::Joined({names}); }}\n"
-        lists = [member["name"] for member in block["members"].values() if self.holds_lists(member)]
+            yield f"{indent}    size_t Hash() const;\n"
+        lists = self.lists(block)
         if lists:
-            yield f"\n{indent}    void Unshare() {{ {' '.join(f'game::Unshare({name});' for name in lists)} }}\n"
+            yield f"\n{indent}    void Unshare();\n"
         if self.is_stored(block):
             yield f"{indent}    void Describe(Schema& d);\n" if lists else f"\n{indent}    void Describe(Schema& d);\n"
         yield f"{indent}}};\n"
+
+    def lists(self, block):
+        return [member["name"] for member in block["members"].values() if self.holds_lists(member)]
 
     def holds_lists(self, member):
         """Whether there are resource lists in it: their entries are shared by copies."""
@@ -162,8 +168,7 @@ class Writer:
     def arguments(self, block):
         def argument(member):
             name = f"new{member['name'][0].upper()}{member['name'][1:]}"
-            plain = member["type"] in PLAIN or member["type"] in self.tables.enums
-            return name if plain else f"std::move({name})"
+            return name if self.is_plain(member) else f"std::move({name})"
         return ", ".join(map(argument, block["members"].values()))
 
     def context_header(self):
@@ -292,6 +297,16 @@ class Writer:
             yield f"\nvoid {context}Context::Replace{name}({parameters}) {{\n"
             yield f"    {entity}* entity = {lower(name)}Entity();\n    if (!entity) entity = CreateEntity();\n"
             yield f"    entity->Replace{name}({arguments});\n}}\n"
+
+        for block in self.blocks.values():
+            if "from" in block["marks"]:
+                continue
+            if block["name"] in self.keys():
+                names = ", ".join(block["members"])
+                yield f"\nsize_t {self.scoped(block)}::Hash() const {{ return KeyHash::Joined({names}); }}\n"
+            if self.lists(block):
+                lists = " ".join(f"game::Unshare({name});" for name in self.lists(block))
+                yield f"\nvoid {self.scoped(block)}::Unshare() {{ {lists} }}\n"
 
         for block in self.blocks.values() if self.is_saved else ():
             if block["members"] and self.is_stored(block):

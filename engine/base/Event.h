@@ -11,88 +11,34 @@ namespace engine {
 class [[nodiscard]] Subscription {
 public:
     Subscription() = default;
-    /// `alive` is the flag that the event reads before it calls the listener.
-    explicit Subscription(std::shared_ptr<bool> alive) : alive_(std::move(alive)) {}
     Subscription(Subscription&&) noexcept = default;
-    Subscription& operator=(Subscription&& other) noexcept {
-        End();
-        alive_ = std::move(other.alive_);
-        return *this;
-    }
+    Subscription& operator=(Subscription&& other) noexcept;
     ~Subscription() { End(); }
 
-    void End() {
-        if (alive_) *alive_ = false;
-        alive_.reset();
-    }
+    void End();
     explicit operator bool() const { return alive_ != nullptr; }
 
 private:
-    template <class...>
-    friend class Event;
-    std::shared_ptr<bool> alive_;
+    friend class EventBase;
+    std::shared_ptr<bool> alive_;  // the event reads it before it calls the listener
 };
 
-/// Tells its listeners in the order in which they came. A listener that comes during a raise is told from the next
-/// one on; one that ends its listening is not called any more, not even by the raise that is running.
-template <class... Args>
-class Event {
+/// The part of an event that does not depend on what its listeners are told.
+class EventBase {
 public:
-    using Listener = std::function<void(Args...)>;
-
-    Event() = default;
-    Event(const Event&) = delete;
-    Event& operator=(const Event&) = delete;
-    ~Event() {
-        if (!list_) return;
-        Clear();
-        list_->abandoned = true;
-        if (list_->raises == 0) delete list_;
-    }
-
-    Subscription Subscribe(Listener listener) {
-        Subscription listening(std::make_shared<bool>(true));
-        SubscribeWith(listening, std::move(listener));
-        return listening;
-    }
-    /// For as long as another subscription lasts, to whichever event.
-    void SubscribeWith(const Subscription& other, Listener listener) {
-        if (!list_) list_ = new List;
-        if (list_->entries.size() == list_->entries.capacity()) list_->ForgetEnded();
-        list_->entries.push_back(std::make_unique<Entry>(other.alive_, std::move(listener), list_->nextNumber++));
-    }
-
-    void Raise(Args... args) const {
-        if (list_) RaiseFor(list_->nextNumber, args...);
-    }
+    EventBase(const EventBase&) = delete;
+    EventBase& operator=(const EventBase&) = delete;
 
     /// Those who listen at this moment, to be told later by RaiseFor. 0 when nobody has ever listened.
     uint64_t Listeners() const { return list_ ? list_->nextNumber : 0; }
-    void RaiseFor(uint64_t listeners, Args... args) const {
-        if (!list_) return;
-        const Raising raising{list_};
-        // By position, since listeners may add others; none goes while a raise is running.
-        for (size_t i = 0; i < raising.list->entries.size(); ++i) {
-            const Entry& entry = *raising.list->entries[i];
-            if (entry.number >= listeners) break;
-            if (*entry.alive) entry.call(args...);
-        }
-    }
-
     /// Ends the listening of all.
-    void Clear() {
-        if (!list_) return;
-        for (const auto& entry : list_->entries) *entry->alive = false;
-        list_->ForgetEnded();
-    }
+    void Clear();
 
-private:
+protected:
     struct Entry {
         std::shared_ptr<bool> alive;
-        Listener call;
-        uint64_t number;
-        Entry(std::shared_ptr<bool> flag, Listener listener, uint64_t count)
-            : alive(std::move(flag)), call(std::move(listener)), number(count) {}
+        uint64_t number = 0;
+        virtual ~Entry() = default;
     };
 
     struct List {
@@ -100,9 +46,8 @@ private:
         uint64_t nextNumber = 1;
         int raises = 0;          // running ones, each inside the one before
         bool abandoned = false;  // the event has gone; the last raise takes the list away
-        void ForgetEnded() {
-            if (raises == 0) std::erase_if(entries, [](const auto& entry) { return !*entry->alive; });
-        }
+        ~List();
+        void ForgetEnded();
     };
 
     /// Holds the list while listeners run: they may even destroy the event.
@@ -114,7 +59,51 @@ private:
         }
     };
 
+    EventBase() = default;
+    ~EventBase();
+
+    static Subscription NewSubscription();
+    void Add(const Subscription& listening, std::unique_ptr<Entry> entry);
+
     List* list_ = nullptr;
+};
+
+/// Tells its listeners in the order in which they came. A listener that comes during a raise is told from the next
+/// one on; one that ends its listening is not called any more, not even by the raise that is running.
+template <class... Args>
+class Event : public EventBase {
+public:
+    using Listener = std::function<void(Args...)>;
+
+    Subscription Subscribe(Listener listener) {
+        Subscription listening = NewSubscription();
+        SubscribeWith(listening, std::move(listener));
+        return listening;
+    }
+    /// For as long as another subscription lasts, to whichever event.
+    void SubscribeWith(const Subscription& other, Listener listener) {
+        Add(other, std::unique_ptr<Entry>(new Call(std::move(listener))));
+    }
+
+    void Raise(Args... args) const {
+        if (list_) RaiseFor(list_->nextNumber, args...);
+    }
+    void RaiseFor(uint64_t listeners, Args... args) const {
+        if (!list_) return;
+        const Raising raising{list_};
+        // By position, since listeners may add others; none goes while a raise is running.
+        for (size_t i = 0; i < raising.list->entries.size(); ++i) {
+            const Entry& entry = *raising.list->entries[i];
+            if (entry.number >= listeners) break;
+            if (*entry.alive) static_cast<const Call&>(entry).listener(args...);
+        }
+    }
+
+private:
+    struct Call final : Entry {
+        Listener listener;
+        explicit Call(Listener&& call) : listener(std::move(call)) {}
+    };
 };
 
 }  // namespace engine

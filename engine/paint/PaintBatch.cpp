@@ -69,6 +69,10 @@ void AddClipped(const PaintVertex* quad, const Rect& clip, std::vector<PaintVert
     }
 }
 
+void PaintBatch::Add(const PaintBatch& other) {
+    vertices_.insert(vertices_.end(), other.vertices_.begin(), other.vertices_.end());
+}
+
 void PaintBatch::Add(std::span<const PaintVertex> vertices, const PaintPlace& place, const std::optional<Rect>& clip) {
     const auto alpha = static_cast<uint32_t>(std::lround(Clamp01(place.alpha) * 255));
     if (alpha == 0) return;

@@ -23,9 +23,7 @@ public:
     /// `clip` is in the units of the batch; only its x and y are looked at.
     void Add(std::span<const PaintVertex> vertices, const PaintPlace& place, const std::optional<Rect>& clip = {});
     /// What stands in its place already.
-    void Add(const PaintBatch& other) {
-        vertices_.insert(vertices_.end(), other.vertices_.begin(), other.vertices_.end());
-    }
+    void Add(const PaintBatch& other);
     std::span<const PaintVertex> Vertices() const { return vertices_; }
 
 private:

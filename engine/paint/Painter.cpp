@@ -33,6 +33,10 @@ private:
 
 }  // namespace
 
+void Painter::Copy(std::span<const PaintVertex> painted) {
+    vertices_.insert(vertices_.end(), painted.begin(), painted.end());
+}
+
 void Painter::Add(const PaintVertex (&quad)[4]) {
     if (clip_) {
         AddClipped(quad, *clip_, vertices_);

@@ -78,9 +78,7 @@ public:
     void Line(Vector2 from, Vector2 to, float width, const Color& color);
 
     /// Something that has been painted before, as it is.
-    void Copy(std::span<const PaintVertex> painted) {
-        vertices_.insert(vertices_.end(), painted.begin(), painted.end());
-    }
+    void Copy(std::span<const PaintVertex> painted);
 
     /// What is painted from here on is cut to this rectangle: the fill amount of an image, for one.
     void Clip(std::optional<Rect> rect) { clip_ = rect; }

@@ -7,6 +7,11 @@
 
 namespace engine {
 
+Component::Component() = default;
+Component::~Component() = default;
+
+void Component::Keep(Subscription subscription) { subscriptions_.push_back(std::move(subscription)); }
+
 void Component::SetEnabled(bool enabled) {
     enabled_ = enabled;
     if (created_) UpdateTold();

@@ -15,7 +15,8 @@ class SceneObject;
 /// and logs what they throw. Order: created, enabled, started, then frames; at the end disabled, destroyed.
 class Component : public Tracked {
 public:
-    virtual ~Component() = default;
+    Component();
+    virtual ~Component();
 
     SceneObject& Object() const { return *object_; }
 
@@ -54,7 +55,7 @@ public:
     void CancelCalls();
 
     /// Listens until the component is destroyed, without a member of its own for the subscription.
-    void Keep(Subscription subscription) { subscriptions_.push_back(std::move(subscription)); }
+    void Keep(Subscription subscription);
 
 private:
     friend class SceneObject;

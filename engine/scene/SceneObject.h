@@ -74,9 +74,8 @@ public:
     // Components.
     template <class T, class... Args>
     T* Add(Args&&... args) {
-        auto component = std::make_unique<T>(std::forward<Args>(args)...);
-        T* added = component.get();
-        Adopt(std::move(component), HooksOf<T>());
+        T* added = new T(std::forward<Args>(args)...);
+        Adopt(std::unique_ptr<Component>(added), HooksOf<T>());
         return added;
     }
     /// The first component that is a T.

@@ -14,6 +14,14 @@ float Share(TextAnchor anchor) { return anchor == TextAnchor::Top ? 0 : anchor =
 
 }  // namespace
 
+TextLayout::TextLayout() = default;
+TextLayout::~TextLayout() = default;
+
+std::span<const PlacedGlyph> TextLayout::Glyphs() const { return glyphs_; }
+std::span<const PlacedSprite> TextLayout::Sprites() const { return sprites_; }
+std::span<const PlacedBar> TextLayout::Bars() const { return bars_; }
+std::span<const PlacedLink> TextLayout::Links() const { return links_; }
+
 bool TextLayout::Set(std::string_view text, const TextStyle& style) {
     if (text == text_ && style == style_) return false;
     text_ = text;

@@ -62,7 +62,8 @@ struct PlacedLink {
 /// allocated while text, style and box stay as they are. A text higher than its box runs over it, as its anchor says.
 class TextLayout {
 public:
-    TextLayout() = default;
+    TextLayout();
+    ~TextLayout();
     TextLayout(const TextLayout&) = delete;
     TextLayout& operator=(const TextLayout&) = delete;
 
@@ -78,10 +79,10 @@ public:
     const TextStyle& Style() const { return style_; }
 
     // All of these are as the last `Fit` left them.
-    std::span<const PlacedGlyph> Glyphs() const { return glyphs_; }
-    std::span<const PlacedSprite> Sprites() const { return sprites_; }
-    std::span<const PlacedBar> Bars() const { return bars_; }
-    std::span<const PlacedLink> Links() const { return links_; }
+    std::span<const PlacedGlyph> Glyphs() const;
+    std::span<const PlacedSprite> Sprites() const;
+    std::span<const PlacedBar> Bars() const;
+    std::span<const PlacedLink> Links() const;
     Vector2 TextSize() const { return lines_.Size(); }
     size_t LineCount() const { return lines_.Lines().size(); }
     /// The size that was chosen between the style's two.

@@ -35,6 +35,9 @@ void CanvasPart::MarkMoved() const {
     if (Canvas* canvas = Transform().FindCanvas()) canvas->MarkMoved();
 }
 
+Graphic::Graphic(bool takesTouches) : takesTouches_(takesTouches) {}
+Graphic::~Graphic() = default;
+
 void Graphic::SetTint(Color tint) {
     if (tint == tint_) return;
     tint_ = tint;

@@ -59,7 +59,8 @@ public:
     void OnEnabled() override;
 
 protected:
-    explicit Graphic(bool takesTouches = false) : takesTouches_(takesTouches) {}
+    explicit Graphic(bool takesTouches = false);
+    ~Graphic() override;
 
     /// The origin is the lower left corner of the rectangle.
     virtual void Paint(Painter& painter, Vector2 size) = 0;

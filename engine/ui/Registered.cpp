@@ -31,6 +31,8 @@ ComponentClass::~ComponentClass() {
     All().byType.erase(type_);
 }
 
+void ComponentClass::Add(const Attribute& attribute) { attributes_.push_back(attribute); }
+
 const ComponentClass* ComponentClass::Named(std::string_view name) {
     const auto found = All().byName.find(name);
     if (found == All().byName.end()) return nullptr;

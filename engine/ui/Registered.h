@@ -39,13 +39,14 @@ protected:
                    Component* (*add)(SceneObject&));
     ~ComponentClass();
 
-    std::vector<Attribute> attributes_;
+    void Add(const Attribute& attribute);
 
 private:
     const ComponentClass* BaseClass() const;
     bool IsA(const ComponentClass& other) const;
 
     std::string_view name_;
+    std::vector<Attribute> attributes_;
     const std::type_info &type_, &base_;
     Component* (*add_)(SceneObject&);
 };
@@ -90,12 +91,12 @@ public:
 
     explicit Registered(std::string_view name, std::initializer_list<Setter> attributes = {})
         : ComponentClass(name, typeid(T), typeid(Base), Adder()) {
-        attributes_.assign(attributes.begin(), attributes.end());
+        for (const Setter& attribute : attributes) Add(attribute);
     }
 
 private:
-    using Add = Component* (*)(SceneObject&);
-    static Add Adder() {
+    using Maker = Component* (*)(SceneObject&);
+    static Maker Adder() {
         if constexpr (!std::is_default_constructible_v<T>) {
             return nullptr;
         } else {

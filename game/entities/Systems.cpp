@@ -11,6 +11,9 @@ std::string ISystem::Name() const {
     return name.substr(name.rfind(':') + 1);
 }
 
+Systems::Systems() = default;
+Systems::~Systems() = default;
+
 Systems& Systems::Add(std::unique_ptr<ISystem> system) {
     ISystem* added = systems_.emplace_back(std::move(system)).get();
     if (auto* step = dynamic_cast<IInitializeSystem*>(added)) initializes_.push_back(step);
@@ -40,5 +43,7 @@ void Systems::Cleanup() {
 void Systems::TearDown() {
     for (ITearDownSystem* system : tearDowns_) system->TearDown();
 }
+
+Feature::Feature(std::string name) : name_(std::move(name)) {}
 
 }  // namespace game

@@ -28,6 +28,9 @@ struct ITearDownSystem : virtual ISystem {
 /// Runs its systems in the order in which they were added, step by step. It is a system itself, so groups nest.
 class Systems : public IInitializeSystem, public IExecuteSystem, public ICleanupSystem, public ITearDownSystem {
 public:
+    Systems();
+    ~Systems() override;
+
     Systems& Add(std::unique_ptr<ISystem> system);
 
     /// The group's own system of that class, or none.
@@ -59,7 +62,7 @@ private:
 
 class Feature : public Systems {
 public:
-    explicit Feature(std::string name) : name_(std::move(name)) {}
+    explicit Feature(std::string name);
     std::string Name() const override { return name_; }
 
 private:

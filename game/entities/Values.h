@@ -14,7 +14,6 @@
 #include "engine/base/Math.h"
 #include "engine/time/DateTime.h"
 #include "engine/time/Routine.h"
-#include "game/entities/Unshare.h"
 #include "game/entities/framework/Entity.h"
 #include "game/lib/Enums.h"
 #include "game/lib/Grid2.h"

@@ -5,6 +5,20 @@
 
 namespace game {
 
+ResourceList::ResourceList(std::initializer_list<Rse> amounts) {
+    for (const Rse& entry : amounts) AddResource(entry.T, entry.V);
+}
+
+ResourceList ResourceList::Copy() const {
+    ResourceList copy;
+    copy.CopyFrom(*this);
+    return copy;
+}
+
+void ResourceList::SetResource(ResourceType type, double amount) { Set(type, amount); }
+
+void ResourceList::AddResource(ResourceType type, double amount) { Add(type, amount); }
+
 void ResourceList::SetResourceIfBigger(ResourceType type, double amount) {
     if (amount > Get(type)) Set(type, amount);
 }
@@ -23,6 +37,8 @@ void ResourceList::AddResources(const ResourceList& other) {
     Own();
     AddAll(other, 1);
 }
+
+void ResourceList::SubtractResources(const ResourceList& other) { AddAll(other, -1); }
 
 void ResourceList::Multiply(double factor) {
     if (!R) return;

@@ -14,25 +14,19 @@ public:
     using Rse = Entry;
 
     ResourceList() = default;
-    ResourceList(std::initializer_list<Rse> amounts) {
-        for (const Rse& entry : amounts) AddResource(entry.T, entry.V);
-    }
+    ResourceList(std::initializer_list<Rse> amounts);
     /// The same amounts in entries of its own.
-    ResourceList Copy() const {
-        ResourceList copy;
-        copy.CopyFrom(*this);
-        return copy;
-    }
+    ResourceList Copy() const;
 
     double GetResource(ResourceType type) const { return Get(type); }
     double operator[](ResourceType type) const { return Get(type); }
-    void SetResource(ResourceType type, double amount) { Set(type, amount); }
+    void SetResource(ResourceType type, double amount);
     void SetResourceIfBigger(ResourceType type, double amount);
-    void AddResource(ResourceType type, double amount) { Add(type, amount); }
+    void AddResource(ResourceType type, double amount);
     /// Keeps the result at 0 or above, and an entry for it.
     void AddResourceEnsureResultGreaterEqualZero(ResourceType type, double amount);
     void AddResources(const ResourceList& other);
-    void SubtractResources(const ResourceList& other) { AddAll(other, -1); }
+    void SubtractResources(const ResourceList& other);
     void Multiply(double factor);
     void ClearNonWhitelisted(const std::set<ResourceType>& whitelist);
 

@@ -1,4 +1,5 @@
 #include <cmath>
+#include <unordered_set>
 
 #include "engine/render/CullingGroup.h"
 #include "engine/render/Shader.h"

@@ -1,5 +1,6 @@
 // Reading and writing a save of 5 MB, beside a plain parse and print of the same text.
 #include <benchmark/benchmark.h>
+#include <random>
 #include <rapidjson/document.h>
 #include <rapidjson/stringbuffer.h>
 #include <rapidjson/writer.h>

@@ -2,12 +2,35 @@
 // The bodies of the templates that each context needs for its entities. They are compiled once, in the context's own
 // source file; everybody else gets by with the declarations.
 #include <cctype>
+#include <type_traits>
 
 #include "game/entities/ReactiveSystem.h"
+#include "game/entities/Unshare.h"
 #include "game/entities/framework/Context.h"
 #include "game/entities/framework/Errors.h"
 
 namespace game {
+
+// Components
+
+template <class T>
+constexpr ComponentInfo InfoOf(std::string_view name, std::string_view className) {
+    ComponentInfo info;
+    info.name = name;
+    info.className = className;
+    info.make = [] { return static_cast<void*>(new T{}); };
+    info.destroy = [](void* component) { delete static_cast<T*>(component); };
+    if constexpr (std::is_copy_assignable_v<T>) {
+        info.copy = [](const void* from, void* to) { Unshare(*static_cast<T*>(to) = As<T>(from)); };
+    }
+    return info;
+}
+constexpr ComponentInfo FlagInfo(std::string_view name, std::string_view className) {
+    ComponentInfo info;
+    info.name = name;
+    info.className = className;
+    return info;
+}
 
 // Groups
 

@@ -28,10 +28,10 @@ public:
     virtual void Reset() = 0;
 
     /// Listens as long as the context exists.
-    void Keep(engine::Subscription listening) { kept_.push_back(std::move(listening)); }
+    void Keep(engine::Subscription listening);
 
 protected:
-    explicit ContextBase(const ContextInfo& info) : info_(info), pools_(info.components.size()) {}
+    explicit ContextBase(const ContextInfo& info);
     virtual ~ContextBase();
 
     /// Expires when the context's end begins.
@@ -47,13 +47,7 @@ private:
     virtual void UpdateGroupsReplaced(Entity& entity, int index, void* previous, void* component) = 0;
     virtual void ReuseEntity(Entity& entity) = 0;
 
-    void* TakeComponent(int index) {
-        Pool& pool = pools_[index];
-        if (pool.spare.empty()) return pool.all.emplace_back(info_.components[index].make());
-        void* component = pool.spare.back();
-        pool.spare.pop_back();
-        return component;
-    }
+    void* TakeComponent(int index);
     /// Flags have no instances.
     bool IsFlag(int index) const { return !info_.components[index].make; }
     void GiveBackComponent(int index, void* component) {
@@ -70,7 +64,7 @@ private:
     const ContextInfo& info_;
     std::vector<Pool> pools_;
     std::vector<engine::Subscription> kept_;
-    std::shared_ptr<const void> life_ = std::make_shared<char>();
+    std::shared_ptr<const void> life_;
 };
 
 }  // namespace game

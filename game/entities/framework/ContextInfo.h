@@ -2,10 +2,7 @@
 #include <span>
 #include <string>
 #include <string_view>
-#include <type_traits>
 #include <unordered_map>
-
-#include "game/entities/Unshare.h"
 
 namespace game {
 
@@ -48,40 +45,16 @@ private:
     }
 };
 
-template <class T>
-constexpr ComponentInfo InfoOf(std::string_view name, std::string_view className) {
-    ComponentInfo info;
-    info.name = name;
-    info.className = className;
-    info.make = [] { return static_cast<void*>(new T{}); };
-    info.destroy = [](void* component) { delete static_cast<T*>(component); };
-    if constexpr (std::is_copy_assignable_v<T>) {
-        info.copy = [](const void* from, void* to) { Unshare(*static_cast<T*>(to) = As<T>(from)); };
-    }
-    return info;
-}
-constexpr ComponentInfo FlagInfo(std::string_view name, std::string_view className) {
-    ComponentInfo info;
-    info.name = name;
-    info.className = className;
-    return info;
-}
-
 /// A context and its components in index order.
 class ContextInfo {
 public:
-    ContextInfo(std::string_view context, std::span<const ComponentInfo> all) : name(context), components(all) {
-        for (const ComponentInfo& component : all) classes_.emplace(component.className, classes_.size());
-    }
+    ContextInfo(std::string_view context, std::span<const ComponentInfo> all);
 
     const std::string_view name;
     const std::span<const ComponentInfo> components;
 
     /// -1 when the context has no such component.
-    int FindClass(std::string_view className) const {
-        const auto found = classes_.find(className);
-        return found == classes_.end() ? -1 : static_cast<int>(found->second);
-    }
+    int FindClass(std::string_view className) const;
 
 private:
     std::unordered_map<std::string_view, size_t> classes_;

@@ -65,6 +65,11 @@ void Entity::RemoveAllComponents() {
 
 void* Entity::CreateComponent(int index) { return context_->TakeComponent(index); }
 
+Entity::EventList& Entity::Events() {
+    if (!events_) events_ = std::make_unique<EventList>();
+    return *events_;
+}
+
 void Entity::Destroy() {
     enabled_ = false;
     RemoveAllComponents();

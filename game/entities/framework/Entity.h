@@ -90,10 +90,7 @@ private:
         engine::Event<Entity&> released;
         std::vector<const void*> owners;  // that are told apart
     };
-    EventList& Events() {
-        if (!events_) events_ = std::make_unique<EventList>();
-        return *events_;
-    }
+    EventList& Events();
 
     /// Keeps the entity from being used again while others are told of a change; one of them may destroy it.
     struct Telling {

@@ -1,6 +1,7 @@
 // The page of the stash: everything that the player holds, three cards to a row.
 
 #include <algorithm>
+#include <ranges>
 #include <stdexcept>
 
 #include "engine/audio/Audio.h"

@@ -1,3 +1,4 @@
+#include <atomic>
 #include <gmock/gmock.h>
 
 #include "engine/Frame.h"

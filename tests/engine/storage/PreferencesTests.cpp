@@ -1,5 +1,7 @@
 #include <gtest/gtest.h>
+#include <random>
 #include <sys/wait.h>
+#include <thread>
 #include <unistd.h>
 
 #include "engine/base/Log.h"

@@ -1,4 +1,5 @@
 #include <gmock/gmock.h>
+#include <sstream>
 
 #include "engine/base/Log.h"
 #include "engine/paint/Pictures.h"

@@ -1,3 +1,6 @@
+#include <chrono>
+#include <fstream>
+
 #include "engine/base/Random.h"
 #include "engine/scene/Scenes.h"
 #include "engine/storage/Encoding.h"
