@@ -161,7 +161,16 @@ void TutorialHighlightController::UncoverTarget(const engine::Rect& place) {
     if (TutorialInputBlocker::PixelsOf(view->Transform()).Contains(place.Center())) ui->HideCurrent();
 }
 
+/// The buttons of its panel would look alive, and take no touch.
+void TutorialHighlightController::LeaveOtherTile() {
+    Contexts& contexts = Contexts::sharedInstance();
+    if (!OpenSheet() || GridEntityExt::GetSelectedCellEntity(contexts) == cell_->CellEntity()) return;
+    UiController::Instance()->HideCurrent();
+    if (contexts.input->hasSelectedGridCell()) contexts.input->RemoveSelectedGridCell();
+}
+
 void TutorialHighlightController::FollowCell() {
+    LeaveOtherTile();
     const double now = engine::Clock::Main().PreciseTime();
     CameraController* camera = now >= nextLook_ ? CameraController::Instance() : nullptr;
     if (camera && cell_->CellEntity()) {
@@ -184,11 +193,12 @@ void TutorialHighlightController::PointAt(const engine::Rect& place) {
     frame_->Object().SetActive(!cell_);
     frame_->SetOffsets(low, high);
 
-    // From above; from below where there is no room above.
+    // From above; from below where there is no room above. On a tile it stands, as others lie close behind.
     const bool isHigh = high.y + kArrow > Transform().Height();
     arrow_->Object().SetActive(true);
     arrow_->Object().SetLocalScale({1, isHigh ? -1.0f : 1.0f, 1});
-    arrow_->SetAnchoredPosition({(low.x + high.x) / 2, isHigh ? low.y : high.y});
+    const float depth = cell_ ? 0.4f * (high.y - low.y) : 0;
+    arrow_->SetAnchoredPosition({(low.x + high.x) / 2, isHigh ? low.y : high.y - depth});
 
     engine::Rect seen = place;
     seen.height += kArrow * scale;

@@ -38,6 +38,7 @@ private:
     /// and close by themselves while the player reads a message or looks at the settings.
     void SearchTarget();
     void UncoverTarget(const engine::Rect& place);
+    void LeaveOtherTile();
     void FollowCell();
     /// In pixels.
     void PointAt(const engine::Rect& place);

@@ -15,7 +15,7 @@ namespace {
 using Place = ShowMessageAction_Locations;
 
 /// What notes take of the upper and the lower end of the screen, and how wide they are, in units of the canvas.
-constexpr float kUpperEnd = 290, kLowerEnd = 260, kWidth = 664;
+constexpr float kUpperEnd = 290, kLowerEnd = 260, kWidth = 696;
 
 }  // namespace
 

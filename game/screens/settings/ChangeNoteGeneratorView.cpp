@@ -65,7 +65,7 @@ public:
         Listen(next_->Clicked(), [this] { Show(std::min(page_ + 1, ChangeNotes::PageCount(notes_.size()) - 1)); });
         Load();
     }
-    void OnEnabled() override { Show(page_); }
+    void OnEnabled() override { Show(page_, false); }
 
 private:
     struct Note : View {
@@ -76,10 +76,10 @@ private:
     void Load() {
         notes_ = LoadFor(Localisation::Main().Current().code);
         page_ = notes_.empty() ? 0 : ChangeNotes::PageCount(notes_.size()) - 1;
-        Show(page_);
+        Show(page_, false);
     }
 
-    void Show(size_t page) {
+    void Show(size_t page, bool scrolls = true) {
         pages_->SetActive(notes_.size() > ChangeNotes::kNotesPerPage);
         if (notes_.empty()) return rows_.Show(notes_, [](auto&&...) {});
         page_ = page;
@@ -91,7 +91,8 @@ private:
                        row.text->SetText(note);
                        row.again->Object().SetActive(note.find("<b>0.10!</b>") != note.npos);
                    });
-        if (page + 1 == pageCount && end - first > 1 && Object().IsActive()) StartRoutine(ShowNewest(end - first - 1));
+        if (scrolls && page + 1 == pageCount && end - first > 1 && Object().IsActive())
+            StartRoutine(ShowNewest(end - first - 1));
     }
 
     /// Its news were messages over the map.
