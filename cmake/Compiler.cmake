@@ -102,14 +102,14 @@ function(generate layer file)
     endif()
 endfunction()
 
-# One program with all tests of a layer; ctest runs each test in a process of its own. A build with the thread sanitizer
-# has only the files named *ThreadTests.cpp, and its target `tests` builds no more than these need.
+# One program with all tests of a layer; ctest runs each suite in a process of its own, since a process costs more than
+# most tests. A build with the thread sanitizer has only the files named *ThreadTests.cpp, and its target `tests` builds
+# no more than these need.
 add_custom_target(tests)
 function(add_tests name)
     set(files "*.cpp")
     if(WAINWRIGHT_SANITIZER STREQUAL "thread")
         set(files "*ThreadTests.cpp")
-        set(prefix "threads: ")
     endif()
     find_sources(${name} tests ${files})
     if(sources)
@@ -118,9 +118,9 @@ function(add_tests name)
         target_link_libraries(${name}_tests PRIVATE ${ARGN} GTest::gmock GTest::gtest_main)
         use_standard_header(${name}_tests)
         keep_registered_classes(${name}_tests)
-        gtest_discover_tests(${name}_tests DISCOVERY_MODE PRE_TEST DISCOVERY_TIMEOUT 60
-            WORKING_DIRECTORY ${CMAKE_SOURCE_DIR}
-            TEST_PREFIX "${prefix}" PROPERTIES TIMEOUT 300)
+        set(program ${CMAKE_BINARY_DIR}/${name}_tests)
+        configure_file(${CMAKE_SOURCE_DIR}/cmake/suites.cmake.in ${name}_suites.cmake @ONLY)
+        set_property(DIRECTORY APPEND PROPERTY TEST_INCLUDE_FILES ${CMAKE_BINARY_DIR}/${name}_suites.cmake)
     endif()
 endfunction()
 

@@ -8,6 +8,8 @@ Subscription& Subscription::operator=(Subscription&& other) noexcept {
     return *this;
 }
 
+Subscription::~Subscription() { End(); }
+
 void Subscription::End() {
     if (alive_) *alive_ = false;
     alive_.reset();
@@ -25,6 +27,8 @@ void EventBase::Clear() {
     for (const auto& entry : list_->entries) *entry->alive = false;
     list_->ForgetEnded();
 }
+
+EventBase::Entry::~Entry() = default;
 
 Subscription EventBase::NewSubscription() {
     Subscription listening;

@@ -13,7 +13,7 @@ public:
     Subscription() = default;
     Subscription(Subscription&&) noexcept = default;
     Subscription& operator=(Subscription&& other) noexcept;
-    ~Subscription() { End(); }
+    ~Subscription();
 
     void End();
     explicit operator bool() const { return alive_ != nullptr; }
@@ -38,7 +38,7 @@ protected:
     struct Entry {
         std::shared_ptr<bool> alive;
         uint64_t number = 0;
-        virtual ~Entry() = default;
+        virtual ~Entry();
     };
 
     struct List {

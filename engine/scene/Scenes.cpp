@@ -40,7 +40,13 @@ SceneObject* FindActive(const SceneObject& above, std::string_view first, std::s
 }  // namespace
 
 void Scenes::Register(std::string name, std::function<void(SceneObject& root)> build) {
-    World::Get().recipes.push_back({std::move(name), std::move(build)});
+    auto& recipes = World::Get().recipes;
+    const auto known = std::ranges::find(recipes, name, &World::Recipe::name);
+    if (known != recipes.end()) {
+        known->build = std::move(build);
+    } else {
+        recipes.push_back({std::move(name), std::move(build)});
+    }
 }
 
 void Scenes::Load(std::string_view name, Mode mode) {

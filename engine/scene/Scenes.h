@@ -11,7 +11,8 @@ namespace engine {
 /// All loaded scenes and the order in which a frame calls their objects.
 class Scenes {
 public:
-    /// A scene is a name and a function that fills it. The order of registration gives the index.
+    /// A scene is a name and a function that fills it. The order of registration gives the index; a name that is known
+    /// keeps its own.
     static void Register(std::string name, std::function<void(SceneObject& root)> build);
 
     enum class Mode { Alone, OnTop };

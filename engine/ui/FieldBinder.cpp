@@ -41,7 +41,7 @@ void Search(const SceneObject& above, std::string_view path, Reach reach, int de
 }
 
 std::string Describe(const View& view, const Field& field) {
-    const std::string name = field.Name().empty() ? "on its own object" : "\"" + field.Name() + "\"";
+    const std::string name = field.Name().empty() ? "on its own object" : "\"" + std::string(field.Name()) + "\"";
     return ClassName(typeid(view)) + " needs a " + field.Wanted() + " " + name;
 }
 
@@ -76,7 +76,7 @@ void Fill(Field& field, View& view, const SourcePlace& place) {
     Log::Error(TemplateError(place, Describe(view, field) +
                                         (hasName ? "; the object of that name has none" : "; no object has that name"))
                    .what());
-    SceneObject* standIn = SceneObject::Create(field.Name(), &object);
+    SceneObject* standIn = SceneObject::Create(std::string(field.Name()), &object);
     field.TakeStandIn(*standIn);
     if (field.Wanted() != ClassName(typeid(view))) BindFields(*standIn);  // or stand-ins would need stand-ins for ever
 }

@@ -18,11 +18,12 @@ std::string ClassName(const std::type_info& type);
 /// A member of a view that names a part of the view's template.
 class Field {
 public:
+    /// `name` outlives the field: a literal.
     Field(View* owner, std::string_view name, bool required);
     Field(const Field&) = delete;
     Field& operator=(const Field&) = delete;
 
-    const std::string& Name() const { return name_; }
+    std::string_view Name() const { return name_; }
     bool IsRequired() const { return required_; }
 
     /// Takes what it needs from the object, or answers false.
@@ -36,7 +37,7 @@ protected:
     ~Field() = default;
 
 private:
-    std::string name_;
+    std::string_view name_;
     bool required_;
 };
 
@@ -53,6 +54,9 @@ private:
 /// The nearest object of that name is taken, and one inside another view only when there is none outside.
 class View : public Component {
 public:
+    View();
+    ~View() override;
+
     /// The rectangle of the own object.
     RectTransform& Transform() const;
 
@@ -84,26 +88,49 @@ public:
     explicit operator bool() const { return Get() != nullptr; }
     operator T*() const { return Get(); }
 
-    bool Take(SceneObject& object) override {
-        if constexpr (std::is_same_v<T, SceneObject>) {
-            target_ = &object;
-        } else {
-            target_ = object.Get<T>();
-        }
-        return Get() != nullptr;
-    }
-    void TakeStandIn(SceneObject& object) override {
-        if constexpr (std::is_same_v<T, SceneObject>) {
-            target_ = &object;
-        } else if constexpr (!std::is_abstract_v<T>) {
-            target_ = object.Add<T>();
-        }
-    }
-    std::string Wanted() const override { return ClassName(typeid(T)); }
+    bool Take(SceneObject& object) override;
+    void TakeStandIn(SceneObject& object) override;
+    std::string Wanted() const override;
 
 private:
     Handle<T> target_;
 };
+
+template <class T>
+bool Ref<T>::Take(SceneObject& object) {
+    if constexpr (std::is_same_v<T, SceneObject>) {
+        target_ = &object;
+    } else {
+        target_ = object.Get<T>();
+    }
+    return Get() != nullptr;
+}
+
+template <class T>
+void Ref<T>::TakeStandIn(SceneObject& object) {
+    if constexpr (std::is_same_v<T, SceneObject>) {
+        target_ = &object;
+    } else if constexpr (!std::is_abstract_v<T>) {
+        target_ = object.Add<T>();
+    }
+}
+
+template <class T>
+std::string Ref<T>::Wanted() const {
+    return ClassName(typeid(T));
+}
+
+// What most views need is compiled once, in View.cpp.
+extern template class Ref<SceneObject>;
+extern template class Ref<class Box>;
+extern template class Ref<class Button>;
+extern template class Ref<class CanvasGroup>;
+extern template class Ref<class Label>;
+extern template class Ref<class Picture>;
+extern template class Ref<RectTransform>;
+extern template class Ref<class ScrollBar>;
+extern template class Ref<class ScrollView>;
+extern template class Ref<class Toggle>;
 
 /// All objects or components of one kind directly below an object, in their order.
 template <class T>

@@ -418,4 +418,6 @@ bool AwsUplink::HasClockSkew() const {
     return true;
 }
 
+template class SceneSingleton<AwsUplink>;
+
 }  // namespace game

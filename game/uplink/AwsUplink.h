@@ -163,4 +163,6 @@ private:
     bool isSyncLogWanted_ = false;       // after a conflict: the next good sync reports what led to it
 };
 
+extern template class SceneSingleton<AwsUplink>;
+
 }  // namespace game

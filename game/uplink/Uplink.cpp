@@ -187,4 +187,6 @@ bool Uplink::ShouldShowNetworkActivityIndicator() const {
     return link.IsBusyOrHasQueuedActions() || HasQueuedActions();
 }
 
+template class SceneSingleton<Uplink>;
+
 }  // namespace game

@@ -86,4 +86,6 @@ private:
     int errorCount_ = 0;
 };
 
+extern template class SceneSingleton<Uplink>;
+
 }  // namespace game

@@ -6,6 +6,9 @@
 
 namespace game {
 
+SelectedCellObserverView::SelectedCellObserverView() = default;
+SelectedCellObserverView::~SelectedCellObserverView() = default;
+
 void SelectedCellObserverView::OnEnabled() {
     isActive_ = true;
     if (!changes_) {

@@ -11,6 +11,9 @@ namespace game {
 /// Most parts show everything anew whatever has changed: these derive from SelectedCellView.
 class SelectedCellObserverView : public engine::View {
 public:
+    SelectedCellObserverView();
+    ~SelectedCellObserverView() override;
+
     void OnEnabled() override;
     void OnDisabled() override;
 

@@ -43,6 +43,9 @@ bool IsTutorialComplete() { return CreateNewQuestsSystem::IsTutorialComplete(Con
 
 }  // namespace
 
+UiController::UiController() = default;
+UiController::~UiController() = default;
+
 void UiController::OnCreated() {
     SceneSingleton::OnCreated();
     // The main controller comes first: a press of the back key that closes a view does not leave the game too.
@@ -324,5 +327,7 @@ void UiController::ShowResourceProductionList(ResourceType category) {
 }
 
 const engine::Registered<UiController> kUiController{"UiController"};
+
+template class SceneSingleton<UiController, engine::View>;
 
 }  // namespace game

@@ -21,6 +21,9 @@ class UiController final : public SceneSingleton<UiController, engine::View> {
 public:
     using Screen = engine::Ref<UiViewBehaviour>;
 
+    UiController();
+    ~UiController() override;
+
     // In the order in which they are registered.
     Screen UpgradeView{this, "UpgradeView", engine::kOptional};
     Screen EmptyLandView{this, "EmptyLandView", engine::kOptional};
@@ -158,5 +161,7 @@ private:
     engine::RoutineId delayedShow_;
     bool isPrewarming_ = false;
 };
+
+extern template class SceneSingleton<UiController, engine::View>;
 
 }  // namespace game

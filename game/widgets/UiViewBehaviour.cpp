@@ -17,6 +17,9 @@ void ShowSettingsButton(bool shown) {
 
 }  // namespace
 
+UiViewBehaviour::UiViewBehaviour() = default;
+UiViewBehaviour::~UiViewBehaviour() = default;
+
 void UiViewBehaviour::OnPreShow() {
     if (HideSettingsButton) ShowSettingsButton(false);
 }

@@ -23,6 +23,9 @@ namespace game {
 ///     const engine::Registered<DailyRewardView, UiViewBehaviour> kDailyRewardView{"DailyRewardView"};
 class UiViewBehaviour : public engine::View {
 public:
+    UiViewBehaviour();
+    ~UiViewBehaviour() override;
+
     /// Whether the settings button of the main screen makes room for it.
     bool HideSettingsButton = false;
 

@@ -205,7 +205,7 @@ TEST_F(RenderTests, AFrameThatLooksLikeTheLastIsNotDrawn) {
     const SilentGraphics silent;
     const auto isDrawn = [&](Renderer::Pace pace = Renderer::Pace::Smooth) {
         const int before = silent.DrawCalls();
-        RunFrame();
+        RunFrame(1.0 / 50);
         Renderer::DrawChanges(pace);
         return silent.DrawCalls() > before;
     };

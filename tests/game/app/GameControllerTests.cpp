@@ -92,7 +92,7 @@ TEST_F(RunningGame, HalfAResetIsNeverSaved) {
 }
 
 TEST_F(RunningGame, TheCrashViewStartsTheGameAnew) {
-    engine::Scenes::Register("Anew", [](engine::SceneObject& root) {
+    engine::Scenes::Register("Loader", [](engine::SceneObject& root) {
         engine::SceneObject::Create("Game", &root)->Add<GameController>();
         engine::Template::Instantiate("Interface", &root);
     });
