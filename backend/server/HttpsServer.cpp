@@ -26,23 +26,35 @@ private:
     std::counting_semaphore<>& turns_;
 };
 
-/// Of the connection that this thread serves. The library bounds each step alone: who sends a byte now and then would
-/// hold the thread for ever.
-thread_local std::chrono::steady_clock::time_point patienceEnds;
+Connection& ConnectionOf(BIO* stream) { return *reinterpret_cast<Connection*>(BIO_get_callback_arg(stream)); }
+Connection& ConnectionOf(const httplib::Request& request) { return ConnectionOf(SSL_get_rbio(request.ssl)); }
 
-long LookAtTheTime(BIO* connection, int step, const char*, size_t, int, long, int result, size_t*) {
-    if (step != BIO_CB_READ && step != BIO_CB_WRITE) return result;
-    if (std::chrono::steady_clock::now() < patienceEnds) return result;
-    BIO_clear_retry_flags(connection);
-    return -1;
+/// Called before and after each step of the stream. -1 ends it.
+long OnStream(BIO* stream, int step, const char*, size_t, int, long, int result, size_t* bytes) {
+    Connection& connection = ConnectionOf(stream);
+    const auto unless = [&](bool mayGoOn) {
+        if (!mayGoOn) BIO_clear_retry_flags(stream);
+        return mayGoOn ? result : -1;
+    };
+    switch (step) {
+        case BIO_CB_READ:
+            return unless(connection.MayRead());
+        case BIO_CB_WRITE:
+            return unless(connection.MayWrite());
+        case BIO_CB_READ | BIO_CB_RETURN:
+            return result > 0 ? unless(connection.HasRead(*bytes)) : result;
+        case BIO_CB_FREE:
+            delete &connection;
+    }
+    return result;
 }
 
 void OnHandshake(const SSL* client, int state, int) {
-    BIO* const connection = SSL_get_rbio(client);
-    if (state != SSL_CB_HANDSHAKE_START || BIO_get_callback_ex(connection)) return;
-    const void* const patience = SSL_CTX_get_app_data(SSL_get_SSL_CTX(client));
-    patienceEnds = std::chrono::steady_clock::now() + *static_cast<const std::chrono::milliseconds*>(patience);
-    BIO_set_callback_ex(connection, LookAtTheTime);
+    BIO* const stream = SSL_get_rbio(client);
+    if (state != SSL_CB_HANDSHAKE_START || BIO_get_callback_ex(stream)) return;
+    auto& all = *static_cast<Connection::All*>(SSL_CTX_get_app_data(SSL_get_SSL_CTX(client)));
+    BIO_set_callback_arg(stream, reinterpret_cast<char*>(new Connection(all, SSL_get_fd(client))));
+    BIO_set_callback_ex(stream, OnStream);
 }
 
 std::string CredentialsOf(const httplib::Request& request) {
@@ -53,23 +65,32 @@ std::string CredentialsOf(const httplib::Request& request) {
 
 }  // namespace
 
-HttpsServer::HttpsServer(const ServerKey& key, game::Backend backend, std::chrono::milliseconds patience)
+HttpsServer::HttpsServer(const ServerKey& key, game::Backend backend, Connection::Patience patience)
     : backend_(std::move(backend)),
-      patience_(patience),
+      connections_(patience),
       server_(std::make_unique<httplib::SSLServer>(key.Certificate(), key.PrivateKey())) {
     if (!server_->is_valid()) throw std::runtime_error("The server cannot use its key");
-    SSL_CTX_set_app_data(server_->ssl_context(), const_cast<std::chrono::milliseconds*>(&patience_));
+    SSL_CTX_set_app_data(server_->ssl_context(), &connections_);
     SSL_CTX_set_info_callback(server_->ssl_context(), OnHandshake);
-    // Each one keeps a thread for as long as it sends.
+    // Each one keeps a thread, also one that says nothing.
     server_->new_task_queue = [] { return new httplib::ThreadPool(kMostConnections); };
+    server_->set_socket_options([this](socket_t socket) {  // by itself the library shares its port with others
+        const int yes = 1;
+        setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
+        socket_ = socket;
+    });
     server_->set_tcp_nodelay(true);  // else each answer waits 45 ms
     server_->set_keep_alive_timeout(1);
     server_->set_payload_max_length(Service::kLargestBody);
     server_->set_pre_routing_handler([](const httplib::Request& request, httplib::Response& response) {
+        ConnectionOf(request).BeginBody();
         response.status = RefusalOf(request);
         if (response.status == 0) return response.status = -1, httplib::Server::HandlerResponse::Unhandled;
         response.set_header("Connection", "close");
         return httplib::Server::HandlerResponse::Handled;
+    });
+    server_->set_post_routing_handler([](const httplib::Request& request, httplib::Response&) {
+        if (request.ssl) ConnectionOf(request).BeginAnswer();  // else there was no whole request
     });
     const auto handler = [this](const httplib::Request& request, httplib::Response& response) {
         const Turn turn(answers_);
@@ -77,7 +98,6 @@ HttpsServer::HttpsServer(const ServerKey& key, game::Backend backend, std::chron
             backend_({.path = request.path, .credentials = CredentialsOf(request), .body = request.body, .stop = {}});
         response.status = reply.status;
         response.set_content(reply.body, "application/json");
-        patienceEnds = std::chrono::steady_clock::now() + patience_;
     };
     server_->Get(".*", handler);
     server_->Put(".*", handler);
@@ -90,10 +110,14 @@ int HttpsServer::Open(int port) {
                        : server_->bind_to_port("0.0.0.0", port) ? port
                                                                 : -1;
     if (opened <= 0) throw std::runtime_error("The port " + std::to_string(port) + " cannot be used");
+    listen(socket_, SOMAXCONN);  // the library lets five wait; others would try again after a second
     return opened;
 }
 
 void HttpsServer::Serve() { server_->listen_after_bind(); }
-void HttpsServer::Stop() { server_->stop(); }
+void HttpsServer::Stop() {
+    server_->stop();
+    connections_.End();
+}
 
 }  // namespace backend

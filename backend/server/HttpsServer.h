@@ -1,8 +1,8 @@
 #pragma once
-#include <chrono>
 #include <memory>
 #include <semaphore>
 
+#include "backend/server/Connection.h"
 #include "backend/server/ServerKey.h"
 #include "game/uplink/Backend.h"
 
@@ -12,27 +12,26 @@ class SSLServer;
 
 namespace backend {
 
-/// Hands what comes over HTTPS on to a backend: the same texts, with the credentials in a header of their own. Who
-/// takes longer than `patience` to send a request, or to take the answer, is cut off.
+/// Hands what comes over HTTPS on to a backend: the same texts, with the credentials in a header of their own.
 class HttpsServer {
 public:
-    HttpsServer(const ServerKey& key, game::Backend backend,
-                std::chrono::milliseconds patience = std::chrono::minutes(1));
+    HttpsServer(const ServerKey& key, game::Backend backend, Connection::Patience patience = {});
     ~HttpsServer();
 
     /// Answers the port, for 0 any that is free. Throws when it is taken.
     int Open(int port);
-    /// Serves until it is stopped, from any thread.
+    /// Serves until it is stopped, from any thread. Requests that are there by then are answered.
     void Serve();
-    void Stop();
+    void Stop();  // does nothing before it serves
 
 private:
-    static constexpr int kMostConnections = 64, kMostAnswers = 4;  // at a time
+    static constexpr int kMostConnections = 1100, kMostAnswers = 4;  // at a time
 
     const game::Backend backend_;
-    const std::chrono::milliseconds patience_;
+    Connection::All connections_;
     std::counting_semaphore<> answers_{kMostAnswers};
     std::unique_ptr<httplib::SSLServer> server_;
+    int socket_ = -1;  // the server's own
 };
 
 }  // namespace backend
