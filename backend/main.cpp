@@ -26,6 +26,14 @@ struct Wishes {
     std::string data = ".", country = "DE";
 };
 
+int ToPort(const std::string& text) {
+    try {
+        return engine::Options::ToNumber(text, 0, 65535);
+    } catch (const std::invalid_argument& needed) {
+        throw std::invalid_argument("--port needs " + std::string(needed.what()) + ", not \"" + text + '"');
+    }
+}
+
 /// None when help is wanted.
 std::optional<Wishes> Read(std::span<char*> arguments) {
     Wishes wishes;
@@ -35,7 +43,7 @@ std::optional<Wishes> Read(std::span<char*> arguments) {
         if (i + 1 == arguments.size()) throw std::invalid_argument(std::string(name) + " needs a value; see --help");
         const char* const value = arguments[i + 1];
         if (name == "--port") {
-            wishes.port = engine::Options::ToNumber(value, 0, 65535);
+            wishes.port = ToPort(value);
         } else if (name == "--data") {
             wishes.data = value;
         } else if (name == "--country") {
