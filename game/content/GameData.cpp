@@ -137,11 +137,10 @@ std::shared_ptr<const BalanceData> GameData::Read(int version) {
     static std::mutex mutex;
     static std::map<int, BalanceDataPtr> known;
     const std::scoped_lock lock(mutex);
-    BalanceDataPtr& data = known[version];
-    if (data) return data;
+    if (const auto data = known.find(version); data != known.end()) return data->second;
     const BalanceDataPtr read = ReadFileOf(version);
     if (read) BalanceTools::Prepare(*read, version);
-    return data = read;
+    return known[version] = read;
 }
 
 const MapResourceFileData& GameData::InitialMap() {

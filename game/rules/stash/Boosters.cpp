@@ -32,10 +32,10 @@ GameEntity* FindRunning(GameMetaStateContext& meta, const std::string& product) 
 }
 
 /// None for what is no booster.
-const TimedBoosts::BoostInfo* FindBoostInfo(GameMetaStateContext& meta, const std::string& product) {
+const TimedBoosts::BoostInfo* FindBoostInfo(const std::string& product) {
     if (const TimedBoosts::BoostInfo* const known = TimedBoosts::GetBoostInfo(product)) return known;
     if (TxProductIdExt::GetIdType(product) != ProductIdType::TimedBooster) return nullptr;
-    const auto* const dropped = dynamic_cast<const TimedBoostInfo*>(TransactionTools::FindItemInfo(meta, product));
+    const auto* const dropped = dynamic_cast<const TimedBoostInfo*>(TransactionTools::FindItemInfo(product));
     return dropped ? &TimedBoosts::Know(*dropped) : nullptr;
 }
 
@@ -43,7 +43,7 @@ const TimedBoosts::BoostInfo* FindBoostInfo(GameMetaStateContext& meta, const st
 
 bool TransactionTools::RunBooster(Contexts& contexts, GameMetaStateEntity& item) {
     const std::string product = item.txProductId().Data;
-    const TimedBoosts::BoostInfo* const info = FindBoostInfo(*contexts.gameMetaState, product);
+    const TimedBoosts::BoostInfo* const info = FindBoostInfo(product);
     if (!info) return false;
     if (GameEntity* const running = FindRunning(*contexts.gameMetaState, product)) {
         const Timestamp until = running->timestamp();
@@ -65,7 +65,7 @@ void TransactionTools::ReattachBoostsToItemsAndCheckExpiration(Contexts& context
     for (GameEntity* boost : contexts.game->GetGroup(GameMatcher::BoostId)->GetEntities()) {
         if (boost->hasTerrain() || boost->isPlayerOwned() || !boost->hasFsmData()) continue;
         const std::string& id = boost->boostId().Data;
-        const TimedBoosts::BoostInfo* info = FindBoostInfo(meta, id);
+        const TimedBoosts::BoostInfo* info = FindBoostInfo(id);
         if (!info || info->Type != TimedBoosts::Type::Global) continue;
 
         const auto item = std::ranges::find_if(items, [&](const GameMetaStateEntity* entity) {

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <set>
 #include <stdexcept>
 
 #include "game/content/BalanceTools.h"
+#include "game/content/ContentVersions.h"
 #include "game/content/GameData.h"
 #include "game/content/TxProductIdExt.h"
 #include "game/entities/Contexts.h"
@@ -30,18 +30,12 @@ const ItemInfo* FindIn(const BalanceData& content, const std::string& productId)
     return info ? info->get() : nullptr;
 }
 
-/// The latest first.
-std::set<int, std::greater<>> VersionsInTheLog(GameMetaStateContext& meta) {
-    std::set<int, std::greater<>> versions;
-    for (const GameMetaStateEntity* entity : meta.GetGroup(GameMetaStateMatcher::TxContentVersion)->GetEntities())
-        versions.insert(entity->txContentVersion().GetContentIdValue());
-    for (const GameMetaStateEntity* entity : meta.GetGroup(GameMetaStateMatcher::TxBVer)->GetEntities())
-        versions.insert(entity->txBVer().Data);
-    return versions;
-}
-
-const ItemInfo* FindDropped(GameMetaStateContext& meta, const std::string& productId) {
-    for (const int version : VersionsInTheLog(meta)) {
+/// In the latest content that has it.
+const ItemInfo* FindDropped(const std::string& productId) {
+    using namespace ContentVersionManager;
+    constexpr int kOldest = 18;
+    for (int version = LATEST_CONTENT_VERSION; version >= kOldest; --version) {
+        if (MapBdataVersionToDifferentContentVersionFile(version) != version) continue;  // it has no data of its own
         const auto content = GameData::Read(version);
         if (const ItemInfo* const info = content ? FindIn(*content, productId) : nullptr) return info;
     }
@@ -58,12 +52,14 @@ size_t PlaceOf(ResourceUpgradeType type) {
 
 }  // namespace
 
-const ItemInfo* TransactionTools::FindItemInfo(GameMetaStateContext& meta, const std::string& productId) {
+const ItemInfo* TransactionTools::FindItemInfo(const std::string& productId) {
     if (const ItemInfo* const info = FindIn(BalanceTools::Data(), productId)) return info;
-    // What was read once stays.
+    // What was read once stays; but a backend meets names without end.
+    constexpr size_t kMostKnown = 1000;
     thread_local std::map<std::string, const ItemInfo*> dropped;
+    if (dropped.size() > kMostKnown) dropped.clear();
     const auto [known, isNew] = dropped.try_emplace(productId);
-    if (isNew) known->second = FindDropped(meta, productId);
+    if (isNew) known->second = FindDropped(productId);
     return known->second;
 }
 
@@ -112,7 +108,7 @@ ResourceList TransactionTools::DetermineCofferPayoutBase(Contexts& contexts) {
 }
 
 ResourceList TransactionTools::GetCofferPayout(Contexts& contexts, const std::string& productId) {
-    const auto* const coffer = dynamic_cast<const ItemInfoCoffer*>(FindItemInfo(*contexts.gameMetaState, productId));
+    const auto* const coffer = dynamic_cast<const ItemInfoCoffer*>(FindItemInfo(productId));
     ResourceList payout;
     if (!coffer) return payout;
     const ResourceList base = DetermineCofferPayoutBase(contexts);
@@ -188,7 +184,7 @@ std::array<int, 6> TransactionTools::GetCurrentPermaUpgradeLevels(GameMetaStateC
             const bool isUpgrade = item && item->isItemConsumed() && item->hasTxProductId() &&
                                    TxProductIdExt::GetIdType(item->txProductId().Data) == ProductIdType::PermaUpgrade;
             if (!isUpgrade) continue;
-            const ItemInfo* const info = FindItemInfo(meta, item->txProductId().Data);
+            const ItemInfo* const info = FindItemInfo(item->txProductId().Data);
             if (const auto* const upgrade = dynamic_cast<const ItemInfoPermaUpgrade*>(info))
                 levels[PlaceOf(upgrade->Type)] += upgrade->Amount;
         }

@@ -14,9 +14,9 @@ struct ItemInfo;
 /// What the player owns. An item stays in the log when it has been used, until the backend has confirmed that.
 namespace TransactionTools {
 
-/// What the content says of a product. One that it has dropped is looked up in the versions with which the log was
-/// made; none when these do not know it either.
-const ItemInfo* FindItemInfo(GameMetaStateContext& meta, const std::string& productId);
+/// What the content says of a product. One that it has dropped is looked up in older versions; none when these do not
+/// know it either.
+const ItemInfo* FindItemInfo(const std::string& productId);
 
 /// A new item, which is not yet in the log. A chest besides holds its seed and the version of its content.
 GameMetaStateEntity& CreateItem(GameMetaStateContext& meta, std::string productId);

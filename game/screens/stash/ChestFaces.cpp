@@ -34,7 +34,7 @@ int TierOf(const ItemInfoLChest& chest) {
 template <class Info>
 const Info& Find(const std::string& product, int tier) {
     const std::string id = product + std::to_string(tier);
-    const ItemInfo* const info = TransactionTools::FindItemInfo(*Contexts::sharedInstance().gameMetaState, id);
+    const ItemInfo* const info = TransactionTools::FindItemInfo(id);
     if (const auto* const found = dynamic_cast<const Info*>(info)) return *found;
     throw std::out_of_range("The content lacks " + id);
 }

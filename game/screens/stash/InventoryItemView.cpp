@@ -3,7 +3,6 @@
 #include "engine/ui/Registered.h"
 #include "engine/ui/Template.h"
 #include "game/content/TxProductIdExt.h"
-#include "game/entities/Contexts.h"
 #include "game/lib/Logger.h"
 #include "game/lib/Text.h"
 #include "game/rules/stash/Items.h"
@@ -70,7 +69,7 @@ void OpenItemView::SetAction(std::string_view text, bool works) {
 
 const ItemInfo* InventoryItemView::Info() const {
     if (productId_.empty()) return nullptr;
-    return TransactionTools::FindItemInfo(*Contexts::sharedInstance().gameMetaState, productId_);
+    return TransactionTools::FindItemInfo(productId_);
 }
 
 void InventoryItemView::SetItemType(const std::string& productId, int productVersion) {

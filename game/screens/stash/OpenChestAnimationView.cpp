@@ -7,7 +7,6 @@
 #include "engine/ui/Registered.h"
 #include "engine/ui/Template.h"
 #include "game/content/TxProductIdExt.h"
-#include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/rules/stash/Items.h"
@@ -29,8 +28,7 @@ void OpenChestAnimationView::ShowChestAnimation(Vector3 startPosition, const Gam
                                                 const std::vector<GameMetaStateEntity*>& items) {
     Close();
     const std::string& product = chest.txProductId().Data;
-    if (const ItemInfo* const info =
-            TransactionTools::FindItemInfo(*Contexts::sharedInstance().gameMetaState, product)) {
+    if (const ItemInfo* const info = TransactionTools::FindItemInfo(product)) {
         const ItemFace face = FaceOf(*info, kCurrentChests);
         title_->SetText(face.headline);
         chest_->SetSprite(face.picture);

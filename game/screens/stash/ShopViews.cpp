@@ -88,7 +88,7 @@ public:
     }
 
 private:
-    const ItemInfo* Info() const { return product.empty() ? nullptr : TransactionTools::FindItemInfo(Meta(), product); }
+    const ItemInfo* Info() const { return product.empty() ? nullptr : TransactionTools::FindItemInfo(product); }
 
     void UpdateBuyButton() override {
         const ItemInfo* const info = Info();
@@ -122,7 +122,7 @@ public:
 
 private:
     void UpdateBuyButton() override {
-        const ItemInfo* const info = TransactionTools::FindItemInfo(Meta(), kProduct);
+        const ItemInfo* const info = TransactionTools::FindItemInfo(kProduct);
         Object().SetActive(info != nullptr);
         if (!info) return;
         const bool isBought = TransactionTools::FindConsumableItemForType(Meta(), kProduct);

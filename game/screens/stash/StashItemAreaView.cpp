@@ -45,7 +45,7 @@ struct Stack {
 /// Kinds one after another, and in each the higher tiers first.
 int ItemSortOrder(const std::string& productId) {
     const int tier = TxProductIdExt::GetTier(productId);
-    const ItemInfo* const info = TransactionTools::FindItemInfo(Meta(), productId);
+    const ItemInfo* const info = TransactionTools::FindItemInfo(productId);
     switch (TxProductIdExt::GetIdType(productId)) {
         case ProductIdType::DropTable:
             return 50;
@@ -176,7 +176,7 @@ private:
         coffer_ = productId;
         itemView->Open().SetAction(T("Button/Open"), false);
         engine::Audio::Play("collect_reward");
-        const auto* coffer = dynamic_cast<const ItemInfoCoffer*>(TransactionTools::FindItemInfo(Meta(), productId));
+        const auto* coffer = dynamic_cast<const ItemInfoCoffer*>(TransactionTools::FindItemInfo(productId));
         auto* const flying = FlyingUiResourceController::Find();
         if (coffer && flying) flying->FlyResources(coffer->Resource, itemView->Transform());
         CallLater(1, [this] { PayCoffer(); });

@@ -60,7 +60,7 @@ TEST_F(Items, ACofferPaysWhatIsProducedOrStays) {
     ResourceCollectorsContext& carts = *realm.contexts.resourceCollectors;
     if (!carts.hasTotalTransportByType()) carts.SetTotalTransportByType({}, {}, {}, {}, {}, {}, {}, {}, {});
     carts.totalTransportByType().NetProduction = {{ResourceType::Food, 2}, {ResourceType::Wood, -1}};
-    const auto& info = dynamic_cast<const ItemInfoCoffer&>(*FindItemInfo(meta, "Cof.Food.1"));
+    const auto& info = dynamic_cast<const ItemInfoCoffer&>(*FindItemInfo("Cof.Food.1"));
     GameMetaStateEntity &food = Give("Cof.Food.1"), &material = Give("Cof.Mat.1");
 
     const double before = realm.Stock()[ResourceType::Food];
