@@ -2,8 +2,9 @@
 
 #include <algorithm>
 
+#include "backend/service/Texts.h"
 #include "backend/service/Upload.h"
-#include "engine/base/Unicode.h"
+#include "engine/base/Log.h"
 #include "game/lib/AppVersion.h"
 #include "game/lib/Logger.h"
 #include "game/lib/StringSerializationApi.h"
@@ -19,17 +20,12 @@ using game::SaveGameResponseData;
 constexpr int kMostReports = 20;
 constexpr size_t kMostSlotsForCopies = 20;
 
-/// A name as others may see it.
-std::string Plain(std::string_view name) {
-    constexpr int kLongest = 64;
-    std::string plain;
-    for (int length = 0; !name.empty() && length < kLongest;) {
-        const char32_t character = engine::TakeCharacter(name);
-        if (character < 0x20 || (character >= 0x7F && character < 0xA0)) continue;
-        engine::AppendCharacter(plain, character);
-        ++length;
-    }
-    return plain;
+/// Names and ids are stored, and shown to others.
+void MakePlain(SaveGameRequestData& data) {
+    for (std::string* text : {&data.DeviceName, &data.DeviceId, &data.LastSaveVersionId, &data.RequestId, &data.Country,
+                              &data.AdCookieConsentType})
+        *text = Plain(*text);
+    if (data.SaveName) data.SaveName = Plain(*data.SaveName);
 }
 
 std::string ToText(double number) { return game::Format("{0}", number); }
@@ -73,8 +69,8 @@ std::shared_ptr<game::ResponseData> Answers::To(const game::Request& request) {
     try {
         if (Answer answer = Make(request)) return answer;
     } catch (const std::exception& failure) {
-        game::Logger::Error("The backend cannot answer " + std::string(game::NameOf(request.Type)) + ": " +
-                            failure.what());
+        engine::Log::Error("The backend cannot answer " + std::string(game::NameOf(request.Type)) + ": " +
+                           Plain(failure.what(), kLongestLine));
     }
     return std::make_shared<game::ResponseData>();
 }
@@ -147,9 +143,10 @@ Answers::Answer Answers::Login() {
 }
 
 Answers::Answer Answers::SaveGame(SaveGameRequestData data) {
-    const std::string save = std::exchange(data.SaveGame, {});
-    Upload upload(save);
-    for (std::string* name : {&data.DeviceName, &data.DeviceId, &data.Country}) *name = Plain(*name);
+    MakePlain(data);
+    const game::Logger::Silence silence;  // the game that sent it has told all that is odd about it
+    Upload upload(data.SaveGame);
+    const std::string save = Stored(std::exchange(data.SaveGame, {}));
     return store_.Do([&](Store::Tables& tables) { return Decide(tables, data, save, upload); });
 }
 
@@ -213,6 +210,7 @@ Answers::Answer Answers::LoadGame() {
         if (found) answer->SaveGame = Slots(tables).SaveOf(*found);
         return found;
     });
+    answer->SaveGame = Restored(std::move(answer->SaveGame));
     if (!slot) {
         answer->Error = game::LoadGameResponseData::ErrorCode::NotFound;
         return answer;
@@ -284,10 +282,14 @@ Answers::Answer Answers::ChangeSlot(const std::string& password, Change change) 
     return answer;
 }
 
-Answers::Answer Answers::TakeReport(const game::ErrorSaveRequestData& report) {
+/// The reports of a bundle take about as much of the disk as the bundle did on its way.
+Answers::Answer Answers::TakeReport(game::ErrorSaveRequestData report) {
+    MakePlain(report.SaveGameData);
+    const std::string about = Stored(game::StringSerializationApi::Serialize(report, true));
+    if (about.size() > roomForReports_) return nullptr;
+    roomForReports_ -= about.size();
     return store_.Do([&](Store::Tables& tables) -> Answer {
-        tables.Run("INSERT INTO report (identity, about) VALUES (?, ?)", identity_,
-                   game::StringSerializationApi::Serialize(report, true));
+        tables.Run("INSERT INTO report (identity, about) VALUES (?, ?)", identity_, about);
         tables.Run(
             "DELETE FROM report WHERE id IN (SELECT id FROM report WHERE identity = ? ORDER BY id DESC LIMIT -1 OFFSET "
             "?)",

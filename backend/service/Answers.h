@@ -16,9 +16,15 @@ class Upload;
 /// that somebody else began. Everybody else finds nothing there but what he began himself.
 class Answers {
 public:
-    Answers(Store& store, Guesses& guesses, std::string identity, const game::RequestBundle& bundle,
+    /// `size` is that of the bundle on its way.
+    Answers(Store& store, Guesses& guesses, std::string identity, const game::RequestBundle& bundle, size_t size,
             engine::DateTimeOffset now)
-        : store_(store), guesses_(guesses), identity_(std::move(identity)), bundle_(bundle), now_(now) {}
+        : store_(store),
+          guesses_(guesses),
+          identity_(std::move(identity)),
+          bundle_(bundle),
+          now_(now),
+          roomForReports_(2 * size) {}
 
     /// A request that is wrong or cannot be met gets an answer that says nothing.
     std::shared_ptr<game::ResponseData> To(const game::Request& request);
@@ -38,7 +44,7 @@ private:
     Answer RenameSlot(const game::SaveSlotRequestData& data);
     template <class Change>
     Answer ChangeSlot(const std::string& password, Change change);
-    Answer TakeReport(const game::ErrorSaveRequestData& report);
+    Answer TakeReport(game::ErrorSaveRequestData report);
 
     /// Whether he may use all saves of the SaveId.
     bool MayUseAll(Store::Tables& tables);
@@ -52,6 +58,7 @@ private:
     const game::RequestBundle& bundle_;
     const engine::DateTimeOffset now_;
     std::optional<bool> mayUseAll_;  // asked once: a bundle shows one password
+    size_t roomForReports_;
 };
 
 }  // namespace backend

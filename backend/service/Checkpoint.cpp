@@ -1,6 +1,7 @@
 #include "backend/service/Checkpoint.h"
 
 #include <algorithm>
+#include <map>
 
 #include "engine/storage/Encoding.h"
 #include "game/content/TxProductIdExt.h"
@@ -45,27 +46,36 @@ void NameNextSeeds(const Entries& entries, const SlotFacts& slot, TxCp& checkpoi
     }
 }
 
-void CountOpening(const std::vector<GameMetaStateEntity*>& given, game::DropRollHistory& history) {
-    for (auto& [product, count] : history.RollsSinceDrop)
-        count = std::min(count, game::DropRollHistoryExt::UNKNOWN_ROLL_HISTORY - 1) + 1;
-    for (const GameMetaStateEntity* item : given) {
-        if (item->hasTxProductId()) history.RollsSinceDrop[item->txProductId().Data] = 0;
-    }
+/// None for an entry that opens no chest whose openings count.
+const GameMetaStateEntity* OpenedBy(const GameMetaStateEntity& entry, game::GameMetaStateContext& log) {
+    constexpr int kFirstVersionCounted = 18;
+    if (entry.tx().Type != Tx_TxType::ConsumeItem || !entry.hasTxItemsCreated()) return nullptr;
+    const Entries used = game::GameMetaStateEntityExt::GetConsumedEntities(entry, log);
+    const GameMetaStateEntity* const chest = used.size() == 1 ? used.front() : nullptr;
+    const bool isCounted =
+        chest && chest->hasTxProductId() &&
+        game::TxProductIdExt::GetIdType(chest->txProductId().Data) == game::ProductIdType::LootChest &&
+        TransactionTools::GetChestDataVersion(*chest) >= kFirstVersionCounted;
+    return isCounted ? chest : nullptr;
 }
 
+/// A log may be long: each opening is looked at once.
 void CountOpenings(game::GameMetaStateContext& log, const Entries& entries, TxCp& checkpoint) {
-    constexpr int kFirstVersionCounted = 18;
+    constexpr int kUnknown = game::DropRollHistoryExt::UNKNOWN_ROLL_HISTORY;
+    std::map<std::string, int> openings;
     for (const GameMetaStateEntity* entry : entries) {
-        if (entry->tx().Type != Tx_TxType::ConsumeItem || !entry->hasTxItemsCreated()) continue;
-        for (const GameMetaStateEntity* chest : game::GameMetaStateEntityExt::GetConsumedEntities(*entry, log)) {
-            const bool isCounted =
-                chest && chest->hasTxProductId() &&
-                game::TxProductIdExt::GetIdType(chest->txProductId().Data) == game::ProductIdType::LootChest &&
-                TransactionTools::GetChestDataVersion(*chest) >= kFirstVersionCounted;
-            if (!isCounted) continue;
-            CountOpening(game::GameMetaStateEntityExt::GetCreatedEntities(*entry, log),
-                         checkpoint.DropRollHistories[chest->txProductId().Data]);
+        const GameMetaStateEntity* const chest = OpenedBy(*entry, log);
+        if (!chest) continue;
+        const std::string& product = chest->txProductId().Data;
+        const int opening = ++openings[product];
+        auto& rolls = checkpoint.DropRollHistories[product].RollsSinceDrop;
+        for (const GameMetaStateEntity* item : game::GameMetaStateEntityExt::GetCreatedEntities(*entry, log)) {
+            if (item->hasTxProductId()) rolls[item->txProductId().Data] = -opening;
         }
+    }
+    for (const auto& [product, count] : openings) {
+        for (auto& [item, rolls] : checkpoint.DropRollHistories[product].RollsSinceDrop)
+            rolls = std::min(std::min(rolls, kUnknown) + count, kUnknown);
     }
 }
 

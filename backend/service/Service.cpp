@@ -3,9 +3,10 @@
 #include <algorithm>
 
 #include "backend/service/Answers.h"
+#include "backend/service/Texts.h"
 #include "backend/service/Tickets.h"
+#include "engine/base/Log.h"
 #include "game/lib/AppVersion.h"
-#include "game/lib/Logger.h"
 #include "game/lib/StringSerializationApi.h"
 
 namespace backend {
@@ -17,7 +18,7 @@ using game::StringSerializationApi::Deserialize;
 using game::StringSerializationApi::Serialize;
 namespace Paths = game::BackendPaths;
 
-constexpr size_t kMostRequests = 100;
+constexpr size_t kLongestBundle = size_t{8} << 20, kMostRequests = 100;
 constexpr size_t kMostRecords = 100, kLongestRecord = 4096;
 
 const BackendReply kRefused{BackendReply::kNotAuthorized, "The player is not known"};
@@ -43,7 +44,8 @@ void Merge(const game::DatasetRecord& change, std::vector<game::DatasetRecord>& 
 
 game::RequestBundle Unpack(const std::string& packed) {
     try {
-        game::RequestBundle bundle = game::Messages::UnpackRequests(packed);
+        game::RequestBundle bundle = game::Messages::UnpackRequests(packed, kLongestBundle);
+        for (std::string* id : {&bundle.SaveId, &bundle.Pw}) *id = Plain(*id);
         if (bundle.Requests.size() <= kMostRequests) return bundle;
     } catch (const std::exception&) {
     }
@@ -69,7 +71,7 @@ BackendReply Service::operator()(const game::BackendRequest& request) {
     } catch (const engine::JsonError&) {  // not told: it may quote the request
         return {BackendReply::kInvalidParameter, "The request cannot be read"};
     } catch (const std::exception& failure) {
-        game::Logger::Error(std::string("The backend has failed: ") + failure.what());
+        engine::Log::Error("The backend has failed: " + Plain(failure.what(), kLongestLine));
         return {500, "The backend has failed"};
     }
 }
@@ -126,14 +128,18 @@ BackendReply Service::Sync(const std::string& identity, const std::string& body)
 BackendReply Service::Answer(const std::string& identity, const std::string& body) {
     const std::string packed = body.empty() ? "" : Deserialize<game::JsonEnvelope>(body).D;
     if (packed.empty()) return {BackendReply::kOk, "{}"};  // the game only wakes a backend that may sleep
+    const auto latest = std::chrono::steady_clock::now() + settings_.longestWork;
     const game::RequestBundle bundle = Unpack(packed);
 
-    Answers answers(store_, guesses_, identity, bundle, settings_.now());
+    Answers answers(store_, guesses_, identity, bundle, packed.size(), settings_.now());
     game::ResponseBundle reply{.Id = bundle.Id,
                                .Version = std::string(game::kAppVersion),
                                .ServerTime = settings_.now(),
                                .Responses = std::vector<game::Response>()};
-    for (const game::Request& request : bundle.Requests) reply.Responses->push_back({request.Id, answers.To(request)});
+    for (const game::Request& request : bundle.Requests) {
+        const bool isLate = std::chrono::steady_clock::now() >= latest;  // others wait
+        reply.Responses->push_back({request.Id, isLate ? std::make_shared<game::ResponseData>() : answers.To(request)});
+    }
     return {BackendReply::kOk, game::Messages::Envelope(game::Messages::Pack(reply))};
 }
 

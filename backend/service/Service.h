@@ -1,4 +1,5 @@
 #pragma once
+#include <chrono>
 #include <filesystem>
 #include <functional>
 #include <string>
@@ -15,6 +16,7 @@ struct Settings {
     std::string country = "DE";                   // of all players, in two letters
     std::string newKey = {};                      // of a new file; a run that is to be repeated chooses it
     double credentialSeconds = 3600, tokenSeconds = 24 * 3600;
+    std::chrono::milliseconds longestWork = std::chrono::seconds(10);  // for one call; what is left gets no answer
 };
 
 /// The backend: it knows its players by their secrets, keeps their saves, and confirms what they own. The game calls it

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cstdio>
 
+#include "backend/service/Texts.h"
 #include "game/lib/StringSerializationApi.h"
 #include "game/saves/SaveGameInfoExt.h"
 
@@ -34,7 +35,7 @@ std::string Slots::SealOf(const std::string& saveId, const std::string& password
 std::optional<Slot> Slots::Find(const std::string& saveId, const std::string& password) {
     auto found = tables_.Run("SELECT about FROM slot WHERE seal = ?", SealOf(saveId, password));
     if (!found.Next()) return {};
-    return Deserialize<Slot>(found.Text(0));
+    return Deserialize<Slot>(Restored(found.Text(0)));
 }
 
 std::string Slots::SaveOf(const Slot& slot) {
@@ -45,7 +46,7 @@ std::string Slots::SaveOf(const Slot& slot) {
 std::vector<Slot> Slots::List(const std::string& saveId) {
     std::vector<Slot> slots;
     auto found = tables_.Run("SELECT about FROM slot WHERE save_id = ? ORDER BY version DESC, rowid DESC", saveId);
-    while (found.Next()) slots.push_back(Deserialize<Slot>(found.Text(0)));
+    while (found.Next()) slots.push_back(Deserialize<Slot>(Restored(found.Text(0))));
     return slots;
 }
 
@@ -56,12 +57,13 @@ bool Slots::HasOthers(const std::string& saveId, const std::string& identity) {
 void Slots::Put(const Slot& slot, const std::string& save) {
     const std::string seal = SealOf(slot.SaveId, slot.Pw);
     tables_.Run("INSERT OR REPLACE INTO slot VALUES (?, ?, ?, ?, ?, ?, ?)", seal, slot.SaveId, slot.Maker, slot.Version,
-                slot.IsEditable, Serialize(slot, true), save);
+                slot.IsEditable, Stored(Serialize(slot, true)), save);
     tables_.Run("DELETE FROM deleted_slot WHERE seal = ?", seal);
 }
 
 void Slots::Describe(const Slot& slot) {
-    tables_.Run("UPDATE slot SET about = ? WHERE seal = ?", Serialize(slot, true), SealOf(slot.SaveId, slot.Pw));
+    tables_.Run("UPDATE slot SET about = ? WHERE seal = ?", Stored(Serialize(slot, true)),
+                SealOf(slot.SaveId, slot.Pw));
 }
 
 void Slots::Delete(const Slot& slot) {

@@ -34,6 +34,7 @@ public:
     explicit Slots(Store::Tables& tables) : tables_(tables) {}
 
     std::optional<Slot> Find(const std::string& saveId, const std::string& password);
+    /// As it is `Stored`.
     std::string SaveOf(const Slot& slot);
     /// Newest first.
     std::vector<Slot> List(const std::string& saveId);

@@ -17,13 +17,18 @@ namespace {
 using Lookup = game::GameMetaStateComponentsLookup;
 using game::TransactionTools::kHighestId;
 
+constexpr size_t kLongestSave = size_t{8} << 20;  // four times as much as a kingdom of 3000 tiles needs
+constexpr size_t kLongestProduct = 64;
+
 /// Where a log holds numbers of its own making, no game could go on with it.
 class LogCheck {
 public:
     bool Passes(const game::SaveGame& save) {
         for (const game::SavedEntity& entity : save.GameMetaState) {
+            std::set<const game::ComponentInfo*> own;
             for (const auto& [info, values] : entity.components) {
-                if (!Passes(info, values.get())) return false;
+                const bool isNew = own.insert(info).second && (!info->isUnique || unique_.insert(info).second);
+                if (!isNew || !Passes(info, values.get())) return false;
             }
         }
         return std::abs(gems_) <= kHighestId;
@@ -40,6 +45,7 @@ private:
     bool Passes(const game::ComponentInfo* info, const void* values) {
         if (Is(info, Lookup::Tx)) return IsNew(transactions_, game::As<game::Tx>(values).Id);
         if (Is(info, Lookup::ItemId)) return IsNew(items_, game::As<game::ItemId>(values).Value);
+        if (Is(info, Lookup::TxProductId)) return game::As<game::TxProductId>(values).Data.size() <= kLongestProduct;
         if (Is(info, Lookup::GemDelta)) gems_ += std::abs(int64_t{game::As<game::GemDelta>(values).Value});
         if (Is(info, Lookup::TxTimestamp)) return IsTime(game::As<game::TxTimestamp>(values).T);
         if (Is(info, Lookup::GovernorQuestState))
@@ -56,6 +62,7 @@ private:
                std::ranges::all_of(checkpoint.PuL, IsId) && std::ranges::all_of(times, IsTime);
     }
 
+    std::set<const game::ComponentInfo*> unique_;
     std::set<int> transactions_, items_, checkpoints_;
     int64_t gems_ = 0;  // all that were ever won or spent
 };
@@ -71,7 +78,7 @@ std::shared_ptr<const game::BalanceData> ContentOf(game::GameMetaStateContext& l
 }  // namespace
 
 Upload::Upload(const std::string& save) {
-    const std::shared_ptr<game::SaveGame> game = game::SaveText::UnpackAnyVersion(save).game;
+    const std::shared_ptr<game::SaveGame> game = game::SaveText::UnpackAnyVersion(save, kLongestSave).game;
     appVersion_ = game->AppPackageVersion;
     isLogSound_ = LogCheck().Passes(*game);
     if (!isLogSound_) return;

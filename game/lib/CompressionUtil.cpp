@@ -33,13 +33,12 @@ std::string CompressionUtil::CompressToBase64(std::string_view text) {
     return engine::ToBase64(engine::Gzip(MaskedUnlessObject(std::string(text))));
 }
 
-std::string CompressionUtil::DecompressFromBase64(std::string_view base64) {
+std::string CompressionUtil::DecompressFromBase64(std::string_view base64, size_t longest) {
     const std::optional<std::string> bytes = engine::FromBase64(base64);
     if (!bytes) throw std::invalid_argument("The text is not Base64");
     if (bytes->empty()) return {};
-    constexpr size_t kMost = size_t{64} << 20;
-    engine::Unzipped unzipped = engine::Gunzip(*bytes, kMost);
-    if (!unzipped.error.empty() && unzipped.bytes.size() == kMost) {
+    engine::Unzipped unzipped = engine::Gunzip(*bytes, longest);
+    if (!unzipped.error.empty() && unzipped.bytes.size() == longest) {
         throw std::length_error("The text " + std::string(unzipped.error));
     }
     if (!unzipped.error.empty()) engine::Log::Error(unzipped.error);

@@ -8,6 +8,8 @@
 namespace game {
 namespace {
 
+thread_local int silences = 0;
+
 std::string Prefixed(std::string_view text) { return std::string("WQJ: ").append(text); }
 
 void LeaveBreadcrumb(std::string text, bool isException) {
@@ -25,17 +27,23 @@ void LeaveBreadcrumb(std::string text, bool isException) {
 
 }  // namespace
 
+Logger::Silence::Silence() { ++silences; }
+Logger::Silence::~Silence() { --silences; }
+
 void Logger::Debug(std::string_view text) {
+    if (silences > 0) return;
     engine::Log::Information(Prefixed(text));
     LeaveBreadcrumb(std::string(text), false);
 }
 
 void Logger::Error(std::string_view text) {
+    if (silences > 0) return;
     engine::Log::Error(Prefixed(text));
     LeaveBreadcrumb(std::string(text), false);
 }
 
 void Logger::Exception(const std::exception& exception) {
+    if (silences > 0) return;
     // The text is made here once: the exception may be gone when the main thread reports it.
     std::string text = ExceptionExtensions::ToDetailedString(exception);
     engine::Log::Error(Prefixed(text));

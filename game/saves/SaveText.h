@@ -41,7 +41,8 @@ struct Unpacked {
 /// place, and so is the save of a later version of the game.
 Unpacked Unpack(std::string_view save);
 /// For the backend, whose players may have later versions of the game: it needs to understand the save, not to play it.
-Unpacked UnpackAnyVersion(std::string_view save);
+/// One of more than `longest` bytes is an error.
+Unpacked UnpackAnyVersion(std::string_view save, size_t longest);
 
 }  // namespace SaveText
 }  // namespace game

@@ -1,8 +1,9 @@
 // What the backend does for an uploaded save, with ten slots in its file and with 10,000, beside reading the save
-// alone.
+// alone; and for the openings in its log, of which each takes as long as the others.
 #include <benchmark/benchmark.h>
 
 #include "backend/service/Answers.h"
+#include "backend/service/Checkpoint.h"
 #include "engine/storage/Files.h"
 #include "game/saves/GameSaveSystem.h"
 #include "game/saves/SaveGame.h"
@@ -51,12 +52,36 @@ void Upload(benchmark::State& state) {
     const game::Request request{.Type = game::RequestType::SaveGame, .Id = 1, .Payload = data};
     for (auto _ : state) {
         const auto now = engine::DateTimeOffset::FromUnixSeconds(1'800'000'000);
-        const auto answer = Answers(store, guesses, "player", bundle, now).To(request);
+        const auto answer = Answers(store, guesses, "player", bundle, save.size(), now).To(request);
         const auto* const saved = dynamic_cast<const game::SaveGameResponseData*>(answer.get());
         if (!saved || saved->VersionCode.empty()) state.SkipWithError("it was refused");
     }
 }
 BENCHMARK(Upload)->Arg(10)->Arg(10'000)->Unit(benchmark::kMicrosecond);
+
+/// So many chests were opened since the last checkpoint. Others wait for it.
+void Confirmation(benchmark::State& state) {
+    const game::World world(1);
+    game::GameMetaStateContext log;
+    game::GameMetaStateEntity& chest = *log.CreateEntity();
+    chest.AddTxBVer(game::BalanceTools::Data().DataVersion);
+    chest.AddTxProductId("Lc.Green.1");
+    chest.AddItemId(1);
+    for (int i = 2; i < 1000; ++i) {
+        game::GameMetaStateEntity& item = *log.CreateEntity();
+        item.AddTxProductId("item " + std::to_string(i));
+        item.AddItemId(i);
+    }
+    for (int i = 0; i < state.range(0); ++i) {
+        game::GameMetaStateEntity& entry = *log.CreateEntity();
+        entry.AddTxItemsConsumed({1});
+        entry.AddTxItemsCreated({2 + i % 998});
+        entry.AddTx(i + 1, game::Tx_TxType::ConsumeItem);
+    }
+    for (auto _ : state) benchmark::DoNotOptimize(MakeCheckpoint(log, {.Secret = "a"}));
+    state.SetItemsProcessed(state.iterations() * state.range(0));
+}
+BENCHMARK(Confirmation)->Arg(1000)->Arg(200'000)->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 }  // namespace backend

@@ -4,6 +4,7 @@
 #include <unistd.h>
 
 #include "backend/service/Service.h"
+#include "engine/base/Log.h"
 #include "engine/storage/Encoding.h"
 #include "engine/storage/Files.h"
 #include "game/lib/AppVersion.h"
@@ -227,6 +228,46 @@ TEST_F(ServiceTests, AnswersWhateverComes) {
         EXPECT_EQ(Call(BackendPaths::kFunction, body, credentials).status, status) << what;
     EXPECT_EQ(Call("/prod/../backend.db", "").status, 404);
     EXPECT_EQ(Call(BackendPaths::kDataset, "[]", credentials).status, 400);
+}
+
+TEST_F(ServiceSaveTests, AStrangerCanFillNeitherTheLogNorTheDisk) {
+    size_t longest = 0, lines = 0;
+    const engine::Subscription hook = engine::Log::Hook([&](const engine::Log::Entry& entry) {
+        longest = std::max(longest, entry.text.size());
+        lines += 1 + static_cast<size_t>(std::ranges::count(entry.text, '\n'));
+    });
+    Machine machine = MachineOf('a');
+    const std::string text = std::string(1'000'000, 'x') + "\nerror: forged";
+    const std::string unknown = R"({"Data":[[{"$type":")" + std::string(1'000'000, 'x') + R"(\nforged"}]]})";
+    EXPECT_EQ(machine.Save(SaveText::Pack(unknown)), "");
+    EXPECT_EQ(lines, 1u);
+    EXPECT_LT(longest, 300u);
+
+    const auto sizeOnDisk = [this] {
+        size_t size = 0;
+        for (const auto& file : std::filesystem::directory_iterator(folder)) size += file.file_size();
+        return size;
+    };
+    const size_t before = sizeOnDisk();
+    auto report = std::make_shared<ErrorSaveRequestData>();
+    report->Reason = report->Messages = report->SaveGameData.DeviceName = text;
+    machine.Ask<ResponseData>(RequestType::ErrorSave, report);
+    EXPECT_EQ(machine.Save(Pack(), text), "saved");
+    EXPECT_LT(sizeOnDisk(), before + 200'000);
+}
+
+TEST_F(ServiceSaveTests, WorkForOneCallHasAnEnd) {
+    const std::string game = SaveText::ToJson(*GameSaveSystem::TakeSnapshot(realm.contexts));
+    Machine machine = MachineOf('a');
+    for (const size_t size : {1'000'000, 9'000'000}) {
+        const std::string longer = R"({"Padding":")" + std::string(size, 'a') + "\"," + game.substr(1);
+        EXPECT_EQ(machine.Save(SaveText::Pack(longer)), size < 8'000'000 ? "saved" : "") << size;
+    }
+
+    settings.longestWork = {};
+    Restart();
+    Machine late = MachineOf('b');
+    EXPECT_EQ(late.Ask<LoginResponseData>(RequestType::Login), nullptr) << "others wait";
 }
 
 TEST_F(ServiceSaveTests, ASaveIsTakenWhenItGoesOnFromTheStoredOne) {
