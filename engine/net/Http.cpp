@@ -83,6 +83,7 @@ Http::Reply Http::Call(const Server& server, const Request& request, const std::
     const std::string address = server.address + request.path, pin = "sha256//" + server.pin;
     set(CURLOPT_URL, address.c_str());
     set(CURLOPT_PROTOCOLS_STR, "http,https");
+    if (PlaceOf(server.address).scheme == "http") set(CURLOPT_PROXY, "");  // it would read all
     set(CURLOPT_NOSIGNAL, 1L);
     set(CURLOPT_CONNECTTIMEOUT, kConnectSeconds);
     set(CURLOPT_TIMEOUT_MS, static_cast<long>(request.longestSeconds * 1000));

@@ -61,6 +61,7 @@ private:
 };
 
 TEST(HttpThreadTests, TextsGoThereAndBack) {
+    setenv("http_proxy", "http://127.0.0.1:1", 1);  // it could read them: they go past it
     OneCall call("HTTP/1.1 401 No\r\nContent-Length: 3\r\n\r\nbad");
     const Http::Reply reply = Http::Call(call.server, {.path = "/a/b", .authorization = "Bearer x", .body = "{body}"});
     EXPECT_EQ(reply.status, 401);
