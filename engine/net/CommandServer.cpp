@@ -8,6 +8,7 @@ namespace engine {
 namespace {
 
 constexpr size_t kLargestCommand = 1 << 26;
+constexpr int kMostConnections = 256;
 
 /// The status with which a call is refused, or 0. A page of another origin has its own in "Origin", and one that lets a
 /// name of its own lead here has that in "Host".
@@ -34,6 +35,9 @@ CommandServer CommandServer::Open(std::string token, std::string page, Command c
     const int port = server->bind_to_any_port("127.0.0.1");
     if (port <= 0) throw std::runtime_error("No port is free for the console");
     server->set_payload_max_length(kLargestCommand);
+    // Other users of the machine reach the port, too: whoever keeps silent keeps a thread, and not for long.
+    server->new_task_queue = [] { return new httplib::ThreadPool(kMostConnections); };
+    server->set_read_timeout(1);
     server->set_keep_alive_timeout(1);
     server->set_tcp_nodelay(true);
     server->set_pre_routing_handler([port, token](const httplib::Request& request, httplib::Response& response) {

@@ -9,11 +9,13 @@
 #include "game/entities/GameEventsContext.h"
 #include "game/lib/CompressionUtil.h"
 #include "game/saves/SaveGameTools.h"
+#include "game/saves/SaveText.h"
 #include "game/uplink/AwsUplink.h"
 
 namespace game {
 
 bool OverrideSave::Load(Contexts& contexts, std::string save) {
+    SaveText::Unpack(save);
     if (!AwsUplink::Instance()->ChangeSavegamePassword()) return false;
     contexts.gameEvents->CreateEntity()->AddLoadCustomGameEvent(std::move(save), "OVERRIDE",
                                                                 engine::Clock::Main().Now(), std::nullopt);

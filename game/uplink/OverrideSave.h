@@ -10,7 +10,7 @@ class Contexts;
 /// there before. All answer false, and change nothing, while the slot cannot be changed.
 namespace OverrideSave {
 
-/// Puts it in the place of the running game. The text is packed, as saves are stored.
+/// Puts it in the place of the running game. The text is packed, as saves are stored; one that cannot be read throws.
 bool Load(Contexts& contexts, std::string save);
 /// One of those in assets/saves.
 bool LoadFromResources(Contexts& contexts, std::string_view name);

@@ -10,15 +10,22 @@
 namespace engine {
 namespace {
 
-/// Answers everything that comes back.
-std::string Send(int port, const std::string& text) {
+int Begin(int port, const std::string& text) {
     sockaddr_in place{};
     place.sin_family = AF_INET;
     place.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
     place.sin_port = htons(static_cast<uint16_t>(port));
     const int call = socket(AF_INET, SOCK_STREAM, 0);
+    const timeval patience{.tv_sec = 10, .tv_usec = 0};
+    setsockopt(call, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
     EXPECT_EQ(connect(call, reinterpret_cast<sockaddr*>(&place), sizeof place), 0);
     EXPECT_EQ(write(call, text.data(), text.size()), std::ssize(text));
+    return call;
+}
+
+/// Answers everything that comes back.
+std::string Send(int port, const std::string& text) {
+    const int call = Begin(port, text);
     std::string answer;
     char bytes[4096];
     for (ssize_t count; (count = read(call, bytes, sizeof bytes)) > 0;)
@@ -54,6 +61,11 @@ TEST(CommandServer, AnswersOnlyWhoKnowsTheToken) {
     for (const auto& [line, headers, expected] : cases)
         EXPECT_EQ(call(line, headers).substr(9, 3), expected) << line << "\n" << headers;
     EXPECT_TRUE(call(cases[0].line, cases[0].headers).ends_with("\r\n\r\nran abc"));
+
+    std::vector<int> halves;
+    for (int i = 0; i < 40; ++i) halves.push_back(Begin(server.Port(), "POST /command HTTP/1.1\r\n"));
+    EXPECT_TRUE(call(cases[0].line, cases[0].headers).ends_with("ran abc")) << "others wait for the rest of theirs";
+    for (const int half : halves) close(half);
 
     const std::string save(100'000, 'x');  // as programs send it that think of forms
     const std::string answer = Send(server.Port(), "POST /command HTTP/1.1\r\nConnection: close\r\n" + here +

@@ -61,6 +61,11 @@ TEST_F(ConsoleTest, SystemsArePausedByTheirNumberOrAPartOfTheirName) {
     EXPECT_EQ(paused->count, 2) << "nothing was changed";
 }
 
+TEST_F(ConsoleTest, ASaveThatNoGameCouldLoadIsRefused) {
+    for (const char* command : {"load", "load abc", "load bm8gZ3ppcA=="})
+        EXPECT_THAT(Reply(command), ElementsAre("Use load <base64> to load a save", testing::_)) << command;
+}
+
 TEST_F(ConsoleTest, ObjectsAreHiddenAndFoundAgain) {
     const engine::SceneObject* const hud = Build("Test: Area\n  Hud: Area\n    HudBar: Area\n")->Find("Hud");
     EXPECT_THAT(Reply("go set hud"), ElementsAre("Hud", "HudBar"));
