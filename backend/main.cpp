@@ -1,4 +1,5 @@
 #include <cstdio>
+#include <malloc.h>
 #include <string>
 #include <thread>
 #include <unistd.h>
@@ -87,6 +88,7 @@ void Serve(const Wishes& wishes) {
 }  // namespace
 
 int main(int argumentCount, char** arguments) {
+    mallopt(M_ARENA_MAX, 4);  // else each of the many threads keeps what its largest call has needed
     engine::EndSignals::Heed();
     try {
         const auto wishes = Read({arguments + 1, arguments + argumentCount});

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 #include "engine/storage/Encoding.h"
 #include "game/content/TxProductIdExt.h"
@@ -59,10 +60,11 @@ const GameMetaStateEntity* OpenedBy(const GameMetaStateEntity& entry, game::Game
     return isCounted ? chest : nullptr;
 }
 
-/// A log may be long: each opening is looked at once.
+/// A log may be long: each opening, and each item that it gave, is looked at once.
 void CountOpenings(game::GameMetaStateContext& log, const Entries& entries, TxCp& checkpoint) {
     constexpr int kUnknown = game::DropRollHistoryExt::UNKNOWN_ROLL_HISTORY;
     std::map<std::string, int> openings;
+    std::set<const GameMetaStateEntity*> given;
     for (const GameMetaStateEntity* entry : entries) {
         const GameMetaStateEntity* const chest = OpenedBy(*entry, log);
         if (!chest) continue;
@@ -70,7 +72,7 @@ void CountOpenings(game::GameMetaStateContext& log, const Entries& entries, TxCp
         const int opening = ++openings[product];
         auto& rolls = checkpoint.DropRollHistories[product].RollsSinceDrop;
         for (const GameMetaStateEntity* item : game::GameMetaStateEntityExt::GetCreatedEntities(*entry, log)) {
-            if (item->hasTxProductId()) rolls[item->txProductId().Data] = -opening;
+            if (item->hasTxProductId() && given.insert(item).second) rolls[item->txProductId().Data] = -opening;
         }
     }
     for (const auto& [product, count] : openings) {
