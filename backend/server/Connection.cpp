@@ -17,7 +17,10 @@ constexpr size_t kMuch = size_t{256} << 20, kLittle = size_t{256} << 10;
 void Connection::All::End() {
     isOver_ = true;
     const std::lock_guard lock(mutex_);
-    for (const Connection* connection : open_) connection->StopReading();
+    for (const Connection* connection : open_) {
+        // Wakes the thread that waits for more.
+        if (connection->step_ != Step::Answer) shutdown(connection->socket_, SHUT_RD);
+    }
 }
 
 Connection::Connection(All& all, int socket) : all_(all), socket_(socket) {
@@ -31,9 +34,6 @@ Connection::~Connection() {
     const std::lock_guard lock(all_.mutex_);
     all_.open_.erase(this);
 }
-
-/// Wakes the thread that waits for it.
-void Connection::StopReading() const { shutdown(socket_, SHUT_RD); }
 
 void Connection::Begin(Step step, std::chrono::milliseconds patience) {
     step_ = step;

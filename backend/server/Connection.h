@@ -37,7 +37,7 @@ public:
     ~Connection();
 
     void BeginBody();
-    void BeginAnswer();
+    void BeginAnswer();  // also again, when the answer is ready
 
     // Whether it may go on. Whoever may not read any more may still hear why.
     bool MayRead();
@@ -48,11 +48,10 @@ private:
     enum class Step { Headers, Body, Answer };
     void Begin(Step step, std::chrono::milliseconds patience);
     void BeginRequest();
-    void StopReading() const;
 
     All& all_;
     const int socket_;
-    Step step_{};
+    std::atomic<Step> step_{};
     std::chrono::steady_clock::time_point end_;  // of the step
     size_t bytes_ = 0;                           // of the request
     bool isOver_ = false;                        // nothing more is read

@@ -93,6 +93,7 @@ HttpsServer::HttpsServer(const ServerKey& key, game::Backend backend, Connection
         if (request.ssl) ConnectionOf(request).BeginAnswer();  // else there was no whole request
     });
     const auto handler = [this](const httplib::Request& request, httplib::Response& response) {
+        ConnectionOf(request).BeginAnswer();
         const Turn turn(answers_);
         const game::BackendReply reply =
             backend_({.path = request.path, .credentials = CredentialsOf(request), .body = request.body, .stop = {}});

@@ -1,13 +1,6 @@
-#include <arpa/inet.h>
 #include <atomic>
-#include <httplib.h>
-#include <netinet/in.h>
-#include <sys/socket.h>
-#include <unistd.h>
 
-#include "backend/server/HttpsServer.h"
 #include "backend/service/Service.h"
-#include "engine/base/Thread.h"
 #include "game/entities/ContextsExt.h"
 #include "game/rules/stash/Chests.h"
 #include "game/rules/stash/Items.h"
@@ -16,6 +9,7 @@
 #include "game/uplink/SaveToCloudSystem.h"
 #include "game/uplink/ServerSaves.h"
 #include "game/uplink/SlotSwitch.h"
+#include "tests/backend/server/RunningServer.h"
 #include "tests/game/saves/StoredGame.h"
 #include "tests/game/uplink/SmallBackend.h"
 
@@ -28,37 +22,6 @@ using testing::Contains;
 
 enum class Way { Direct, Https };
 void PrintTo(Way way, std::ostream* out) { *out << (way == Way::Direct ? "Direct" : "Https"); }
-
-/// A server on a thread of its own, under the same address for as long as the object lives.
-class RunningServer {
-public:
-    RunningServer(const std::filesystem::path& folder, Backend backend, Connection::Patience patience = {})
-        : key_(folder / "server.pem"), backend_(std::move(backend)), patience_(patience) {
-        Start();
-    }
-    ~RunningServer() { Stop(); }
-
-    int Port() const { return port_; }
-    std::string Address() const { return "https://127.0.0.1:" + std::to_string(port_) + '#' + key_.Pin(); }
-    void Start() {
-        server_ = std::make_unique<HttpsServer>(key_, backend_, patience_);
-        port_ = server_->Open(port_);
-        thread_.emplace("Server", [this](const std::stop_token&) { server_->Serve(); });
-    }
-    void Stop() {
-        if (thread_) server_->Stop();
-        thread_.reset();
-        server_.reset();
-    }
-
-private:
-    const ServerKey key_;
-    const Backend backend_;
-    const Connection::Patience patience_;
-    int port_ = 0;
-    std::unique_ptr<HttpsServer> server_;
-    std::optional<engine::Thread> thread_;
-};
 
 /// A game on one of the player's machines, which keeps what it has in a folder of its own.
 class Playing {
@@ -367,81 +330,6 @@ TEST_P(Runs, NoOlderStateComesBackFromAnotherBackend) {
     EXPECT_EQ(Prestige(), 3);
     EXPECT_EQ(Upload(), "Saved.");
     EXPECT_EQ(Prestige(), 3);
-}
-
-class HttpsServerTests : public testing::Test {
-protected:
-    static BackendReply SayHere(const BackendRequest&) { return {BackendReply::kOk, "here"}; }
-    static std::unique_ptr<httplib::SSLClient> Connect(const RunningServer& server) {
-        auto client = std::make_unique<httplib::SSLClient>("127.0.0.1", server.Port());
-        client->enable_server_certificate_verification(false);
-        client->set_read_timeout(3);
-        return client;
-    }
-    /// Says nothing.
-    static int ConnectSilently(const RunningServer& server) {
-        sockaddr_in place{};
-        place.sin_family = AF_INET;
-        place.sin_addr.s_addr = htonl(INADDR_LOOPBACK);
-        place.sin_port = htons(static_cast<uint16_t>(server.Port()));
-        const int connection = socket(AF_INET, SOCK_STREAM, 0);
-        const timeval patience{.tv_sec = 3, .tv_usec = 0};
-        setsockopt(connection, SOL_SOCKET, SO_RCVTIMEO, &patience, sizeof patience);
-        EXPECT_EQ(connect(connection, reinterpret_cast<sockaddr*>(&place), sizeof place), 0);
-        return connection;
-    }
-    /// Whether it was answered.
-    static bool SendSlowly(const RunningServer& server, size_t bytes) {
-        const auto send = [](size_t, size_t, httplib::DataSink& sink) { return usleep(20'000), sink.write("a", 1); };
-        const auto answer = Connect(server)->Put("/", bytes, send, "text/plain");
-        return answer && answer->status == 200;
-    }
-
-    const std::filesystem::path folder = engine::Files::DataFolder();
-};
-
-TEST_F(HttpsServerTests, SilentClientsKeepNobodyAway) {
-    RunningServer server(folder, SayHere);
-    std::vector<int> silent;
-    for (int i = 0; i < 500; ++i) silent.push_back(ConnectSilently(server));
-    const auto answer = Connect(server)->Get("/");
-    ASSERT_TRUE(answer);
-    EXPECT_EQ(answer->body, "here");
-
-    server.Stop();
-    char byte;
-    EXPECT_EQ(read(silent.back(), &byte, 1), 0) << "a server that ends waits for nobody";
-    for (const int connection : silent) close(connection);
-}
-
-TEST_F(HttpsServerTests, WhoSendsAByteNowAndThenIsCutOff) {
-    using std::chrono::milliseconds;
-    const RunningServer server(folder, SayHere, {.body = milliseconds(300)});
-    EXPECT_TRUE(SendSlowly(server, 1));
-    EXPECT_FALSE(SendSlowly(server, 50));
-
-    const RunningServer other(folder, SayHere, {.headers = milliseconds(0)});
-    EXPECT_FALSE(Connect(other)->Get("/"));
-}
-
-TEST_F(HttpsServerTests, NobodySendsWithoutEnd) {
-    const RunningServer server(folder, SayHere);
-    const std::string piece(100'000, 'a');
-    size_t sent = 0;
-    const auto send = [&](size_t, size_t, httplib::DataSink& sink) {
-        const bool isTaken = sink.write(piece.data(), piece.size());
-        if (isTaken) sent += piece.size();
-        return isTaken;
-    };
-    Connect(server)->Put("/", 500 * piece.size(), send, "text/plain");
-    EXPECT_LT(sent, 100 * piece.size());
-}
-
-TEST_F(HttpsServerTests, APortIsForOneServer) {
-    const RunningServer server(folder, SayHere);
-    HttpsServer second(ServerKey(folder / "server.pem"), SayHere);
-    EXPECT_THROW(second.Open(server.Port()), std::runtime_error);
-    EXPECT_TRUE(Connect(server)->Get("/"));
 }
 
 INSTANTIATE_TEST_SUITE_P(, Runs, testing::Values(Way::Direct, Way::Https), testing::PrintToStringParamName());
