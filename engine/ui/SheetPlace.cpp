@@ -13,6 +13,7 @@ SheetPlace::Side sideOfAll = SheetPlace::Side::Right;
 }  // namespace
 
 void SheetPlace::SetSide(Side side) { sideOfAll = side; }
+SheetPlace::Side SheetPlace::SideOfAll() { return sideOfAll; }
 
 void SheetPlace::OnCreated() {
     anchorMin_ = Transform().AnchorMin();

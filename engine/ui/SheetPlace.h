@@ -10,6 +10,7 @@ public:
     enum class Side { Center, Left, Right };
     /// Where the columns of all sheets stand; on the right without a word.
     static void SetSide(Side side);
+    static Side SideOfAll();
 
     /// What it leaves of the screen, in shares of it from the lower left corner. The same while it still rises.
     Rect FreePart() const;

@@ -1,10 +1,10 @@
 #include "engine/time/Clock.h"
 #include "engine/ui/Registered.h"
-#include "engine/ui/SheetPlace.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/map/CameraController.h"
+#include "game/widgets/RoomBesideSheet.h"
 #include "game/widgets/UiController.h"
 
 namespace game {
@@ -15,16 +15,17 @@ class MapBesideSheets final : public engine::View {
 public:
     void OnLateFrame() override {
         GoBackWhenClosed();
-        const engine::SheetPlace* sheet =
-            ui_->CurrentView() ? ui_->CurrentView()->Object().Get<engine::SheetPlace>() : nullptr;
-        GameEntity* cell = sheet ? GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance()) : nullptr;
-        const engine::Rect part = cell ? BelowCounters(sheet->FreePart()) : engine::Rect{};
+        const RoomBesideSheet room(Transform().Size(), ui_->CurrentView());
+        GameEntity* cell = room.hasSheet ? GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance()) : nullptr;
+        const engine::Rect part = cell ? BelowCounters(room) : engine::Rect{};
         const bool hasChanged = shown_ != cell || free_ != part;
         shown_ = cell;
         free_ = part;
         CameraController* camera = cell && hasChanged ? CameraController::Instance() : nullptr;
-        if (!camera || camera->Shows(*cell, BelowGoals(part))) return;
-        camera->StepAside(*cell, BesideGoals(part));
+        const bool hasGoals =
+            room.isWide && room.hasGoals && goals_ && goals_->Object().IsActive() && goals_->Height() > 0;
+        if (!camera || camera->Shows(*cell, hasGoals ? BelowGoals(part) : part)) return;
+        camera->StepAside(*cell, hasGoals ? BesideGoals(part) : part);
         isAside_ = true;
     }
 
@@ -43,28 +44,24 @@ private:
         const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance());
         return cell && cell->hasConstruction() && (!cell->hasLevel() || cell->level().Data == 0);
     }
-    engine::Rect BelowCounters(engine::Rect part) const {
+    engine::Rect BelowCounters(const RoomBesideSheet& room) const {
         constexpr float kCounters = 108;
-        part.height -= kCounters / Transform().Height();
+        engine::Rect part = room.free;
+        if (room.hasCounters) part.height -= kCounters / Transform().Height();
         return part;
     }
 
     // Only a wide window shows goals beside a sheet. They stand in the upper left corner of what it leaves free.
 
     engine::Rect BelowGoals(engine::Rect part) const {
-        if (HasGoals()) part.height = goals_->WorldCorners()[0].y / Screen().y - part.y;
+        part.height = goals_->WorldCorners()[0].y / Screen().y - part.y;
         return part;
     }
     engine::Rect BesideGoals(engine::Rect part) const {
-        if (!HasGoals()) return part;
         const float right = part.Right();
         part.x = goals_->WorldCorners()[2].x / Screen().x;
         part.width = right - part.x;
         return part;
-    }
-    bool HasGoals() const {
-        return goals_ && goals_->Object().IsActive() && goals_->Height() > 0 &&
-               Transform().Width() > Transform().Height();
     }
     engine::Vector3 Screen() const { return Transform().WorldCorners()[2]; }
 

@@ -1,15 +1,16 @@
+#include "engine/ui/Box.h"
 #include "engine/ui/Layout.h"
 #include "engine/ui/Registered.h"
-#include "engine/ui/SheetPlace.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/widgets/RoomBesideSheet.h"
 #include "game/widgets/UiController.h"
 
 namespace game {
 
-/// What always stands over the map: the places to go to lie along the lower edge of a high window, and on the left of a
-/// wide one. There the counters make way for a sheet, and the goals stay beside it.
+/// What always stands over the map: the places to go to lie along the lower edge of a high window, and at the side of a
+/// wide one, where all that has room stays beside a sheet.
 class MainScreen final : public engine::View {
 public:
     void OnEnabled() override { Fit(); }
@@ -18,19 +19,20 @@ public:
 private:
     void Fit() {
         const engine::Vector2 size = Transform().Size();
-        const bool isWide = size.x > size.y;
+        const auto* ui = Object().GetInParents<UiController>();
+        const RoomBesideSheet beside(size, ui ? ui->CurrentView() : nullptr);
+        const bool isWide = beside.isWide;
+        const Mode mode = ViewModelContextExt::GetUiMode(*Contexts::sharedInstance().viewModel);
+        // They would lie over some of the tiles.
+        const bool isPicking = (mode & kPicking) != Mode{};
         bar_->SetActive(!isWide && HasPlaces(*bar_));
-        rail_->SetActive(isWide && HasPlaces(*rail_));
-        const engine::Rect free = isWide ? BesideTheSheet() : engine::Rect{0, 0, 1, 1};
-        const bool keepsLeft = rail_->Child(0)->IsActiveSelf() || free.width * size.x > kRailWidth + kCounters;
-        const float left = isWide ? std::max(keepsLeft ? kRailWidth : 0, free.x * size.x) : 0;
-        const float right = (1 - free.x - free.width) * size.x;
-        const float width = size.x - left - right, room = std::min(kCounters, width - 2 * kMargin);
-        const GameUiMode_Mode mode = ViewModelContextExt::GetUiMode(*Contexts::sharedInstance().viewModel);
-        const bool isNormal = mode == GameUiMode_Mode::Normal;
-        // In other modes nothing is beside them. Where the player picks a tile, they would lie over some of them.
-        const bool isPicking = mode == GameUiMode_Mode::TradeRouteSelect || mode == GameUiMode_Mode::VillageTileSwap;
-        goals_->SetActive(isWide ? !isPicking && (!isNormal || width > kGoals + kSide) : isNormal);
+        rail_->SetActive(beside.hasRail && !isPicking && HasPlaces(*rail_));
+        goals_->SetActive(isWide ? beside.hasGoals && !isPicking : mode == Mode::Normal);
+        counters_->Object().SetActive(beside.hasCounters);
+        changes_->Object().SetActive(beside.hasCounters);
+        PutRail(beside.isRailOnTheRight);
+        const float left = beside.free.x * size.x, width = beside.free.width * size.x, right = size.x - left - width;
+        const float room = std::min(kCounters, width - 2 * kMargin);
         if (left == left_ && right == right_ && room == room_ && size.y == height_) return;
         left_ = left;
         right_ = right;
@@ -55,20 +57,22 @@ private:
         return false;
     }
 
-    /// What it leaves of the screen, in shares of it. All, when the counters would have no room beside it.
-    engine::Rect BesideTheSheet() const {
-        constexpr float kEnoughForCounters = 0.4f;
-        const auto* ui = Object().GetInParents<UiController>();
-        const UiViewBehaviour* view = ui ? ui->CurrentView() : nullptr;
-        const auto* sheet = view ? view->Object().Get<engine::SheetPlace>() : nullptr;
-        const engine::Rect all{0, 0, 1, 1}, free = sheet ? sheet->FreePart() : all;
-        return free.width < kEnoughForCounters ? all : free;
+    void PutRail(bool onTheRight) {
+        const float edge = onTheRight ? 1 : 0;
+        if (places_->Pivot().x == edge) return;
+        places_->SetPivot({edge, places_->Pivot().y});
+        places_->SetAnchors({edge, 0}, {edge, 1});
+        places_->SetAnchoredPosition({});
+        ground_->SetVariant(onTheRight ? "right" : "");
     }
 
-    static constexpr float kRailWidth = 118, kCounters = 696, kGoals = 350, kSide = 230, kMargin = 12, kBarHeight = 138,
-                           kRoomForGems = 500;
+    using Mode = GameUiMode_Mode;
+    static constexpr Mode kPicking = Mode::Link | Mode::VillageTileSwap | Mode::TradeRouteSelect | Mode::MultiClaim;
+    static constexpr float kCounters = 696, kSide = 230, kMargin = 12, kBarHeight = 138, kRoomForGems = 500;
     engine::Ref<engine::SceneObject> bar_{this, "bar"}, rail_{this, "rail"}, goals_{this, "goals"},
         gems_{this, "counters/gems"};
+    engine::Ref<engine::RectTransform> places_{this, "rail/places"};
+    engine::Ref<engine::Box> ground_{this, "rail/places"};
     engine::Ref<engine::RectTransform> top_{this, "top"}, side_{this, "side"};
     engine::Ref<engine::ContentFitter> sideFitter_{this, "side"};
     engine::Ref<engine::RectTransform> counters_{this, "counters"}, changes_{this, "changes"};

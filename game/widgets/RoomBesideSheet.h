@@ -1,0 +1,21 @@
+#pragma once
+#include "engine/base/Math.h"
+
+namespace game {
+
+class UiViewBehaviour;
+
+/// How the main screen and the map share a window with the view that is open. In a wide one a sheet stands beside them:
+/// the rail of places stays while the counters have all their room next to it, and what has no room at all hides.
+struct RoomBesideSheet {
+    /// The screen in units of its canvas; no view leaves all of it.
+    RoomBesideSheet(engine::Vector2 screen, const UiViewBehaviour* view);
+
+    bool isWide, hasSheet;
+    bool hasRail = false, isRailOnTheRight = false;
+    bool hasCounters = true;
+    bool hasGoals = true;  // beside the selected tile, or the column of buttons
+    engine::Rect free;     // what sheet and rail leave, in shares of the screen from its lower left corner
+};
+
+}  // namespace game
