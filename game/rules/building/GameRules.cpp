@@ -187,6 +187,12 @@ bool GameRules::IsProductionCollectTapAllowed(const GameEntity* cell) {
            GridEntityExt::GetRemoteVillageBoostSourcePosition(*cell) == HexCoord::Invalid;
 }
 
+bool GameRules::CanCollectProduct(const GameEntity* cell) {
+    if (!IsProductionCollectTapAllowed(cell)) return false;
+    const ResourceType product = EconomyUtils::GetProducedResource(*cell);
+    return product != ResourceType::Count && cell->resourceTable().Amount[product] > 0;
+}
+
 void GameRules::CreateInitialContentLockState(GameMetaStateContext& meta) {
     OrderedMap<BuildingType, ContentLock> buildings;
     for (const auto& [type, name] : EnumNames<BuildingType>::entries) buildings[type] = ContentLock::Hidden;

@@ -28,6 +28,8 @@ bool IsBlockerTerrain(const GameEntity& cell);
 bool IsResourceTapAllowed(const GameEntity* cell);
 bool IsProductionBoostTapAllowed(const GameEntity* cell);
 bool IsProductionCollectTapAllowed(const GameEntity* cell);
+/// The same, and there is something to collect.
+bool CanCollectProduct(const GameEntity* cell);
 
 /// What a new player may use and has heard of.
 void CreateInitialContentLockState(GameMetaStateContext& meta);

@@ -2,6 +2,7 @@
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/ResourceCollectorsContext.h"
+#include "game/rules/building/GameRules.h"
 #include "game/rules/economy/EconomyUtils.h"
 #include "game/rules/economy/network/EconomyNetwork.h"
 #include "game/rules/frame/InputCommandProcessor.h"
@@ -25,6 +26,7 @@ private:
             if (product == ResourceType::Count) continue;
             ResourceList& stock = cell->resourceTable().Amount;
             if (!(stock[product] > 0)) return;  // the rest of this frame's commands go too
+            if (!GameRules::CanCollectProduct(cell)) continue;
             const bool wasFull = CellStateTools::HasAllCellStateFlags(*cell, CellStates::OutputStorageFull);
             stock.SetResource(product, EconomyUtils::TryStoreInCastle(contexts_, stock[product], product, place));
             cell->ReplaceResourceTable(cell->resourceTable());

@@ -83,7 +83,7 @@ private:
         const double room = cell.resourceLimitTable().Max[product];
         const bool isFull = stock == room;
         cycleButton_->SetInteractable(!isFull);
-        storageButton_->SetInteractable(stock > 0);
+        storageButton_->SetInteractable(GameRules::CanCollectProduct(&cell));
         fullness_->SetSize(EconomyUtils::ComputeOutputStorageFullness(cell));
         if (stock == lastStock_ && room == lastRoom_) return;
         lastStock_ = stock;
@@ -125,7 +125,7 @@ private:
     void Collect() {
         Contexts& contexts = Contexts::sharedInstance();
         const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts);
-        if (GameRules::IsProductionCollectTapAllowed(cell))
+        if (GameRules::CanCollectProduct(cell))
             contexts.input->CreateEntity()->AddCollectInputCommand(GridEntityExt::GetCellPosition(*cell));
     }
 

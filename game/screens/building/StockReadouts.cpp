@@ -99,7 +99,7 @@ public:
         Listen(button_->Clicked(), [] {
             Contexts& contexts = Contexts::sharedInstance();
             const GameEntity* const cell = GridEntityExt::GetSelectedCellEntity(contexts);
-            if (GameRules::IsProductionCollectTapAllowed(cell))
+            if (GameRules::CanCollectProduct(cell))
                 contexts.input->CreateEntity()->AddCollectInputCommand(GridEntityExt::GetCellPosition(*cell));
         });
     }
@@ -109,7 +109,7 @@ private:
         const bool stores = cell && cell->hasResourceTable() && cell->hasResourceLimitTable();
         const ResourceType product = stores ? EconomyUtils::GetProducedResource(*cell) : ResourceType::Count;
         const double stock = stores ? std::max(0.0, cell->resourceTable().Amount[product]) : 0;
-        button_->SetInteractable(stock > 0);
+        button_->SetInteractable(GameRules::CanCollectProduct(cell));
         if (!stores) return;
         label_->SetText(T("Button/Collect") + "\n" + NumberExt::ToIdleNum(stock) + " / " +
                         NumberExt::ToIdleNum(cell->resourceLimitTable().Max[product]));

@@ -4,7 +4,9 @@
 #include "engine/render/Renderer.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/Pages.h"
+#include "engine/ui/Selectable.h"
 #include "game/content/Production.h"
+#include "game/entities/CellStateTools.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/ResourceCollectorsContext.h"
 #include "game/entities/ViewModelContext.h"
@@ -161,6 +163,38 @@ TEST_F(PanelPages, TellWhatTheEconomySays) {
     }
     EXPECT_GT(growing, 0);
     EXPECT_GT(producers, 5);
+}
+
+/// Its goods belong to the village that boosts it from afar.
+TEST_F(PanelPages, CollectNothingOnATradeRoute) {
+    GameEntity& hut = Of(BuildingType::Foodgatherer);
+    const ResourceType product = EconomyUtils::GetProducedResource(hut);
+    const auto stock = [&](double amount) {
+        hut.resourceTable().Amount.SetResource(product, amount);
+        hut.ReplaceResourceTable(hut.resourceTable());
+    };
+    Open();
+    Select(hut);
+    const auto canCollect = [&](int page) {
+        panel->GetInChildren<engine::Pages>()->Show(page);
+        engine::RunFrame();
+        engine::SceneObject* shown = panel->GetInChildren<engine::Pages>()->Object().Child(page);
+        return Part(shown, "collect")->Get<engine::Button>()->IsInteractable();
+    };
+    const auto stored = [&] {
+        stock(5);
+        contexts->input->CreateEntity()->AddCollectInputCommand(GridEntityExt::GetCellPosition(hut));
+        realm->PlayFrames(1);
+        return hut.resourceTable().Amount[product];
+    };
+    hut.isResourceProducerAutoStart(false);
+    CellStateTools::RemoveCellStateFlags(hut, CellStates::AffectedByVillage);
+    for (const bool isBoosted : {false, true}) {
+        if (isBoosted) hut.ReplaceGridPosition(HexCoord{3, 3});
+        stock(5);
+        for (const int page : {0, 1}) EXPECT_EQ(canCollect(page), !isBoosted) << page;
+        EXPECT_EQ(stored() >= 5, isBoosted);
+    }
 }
 
 /// What is missing of a price comes in at the rates that the counters show, and not sooner.
