@@ -22,7 +22,7 @@ bool RawImage::HasProperty(std::string_view name) const {
 void RawImage::SetFloat(std::string_view name, float value) { material_.Set(ParameterId(name), value); }
 
 void RawImage::OnFrame() {
-    const float seconds = Clock::Main().Delta();
+    const float seconds = Clock::Main().Delta() * pace;
     const float turns = material_.Get(kRotationSpeed).x * seconds, widths = material_.Get(kScrollSpeed).x * seconds;
     if (turns != 0)
         Object().SetLocalRotation(Object().LocalRotation() * Quaternion::AroundAxis({0, 0, 1}, -360 * turns));
@@ -42,6 +42,7 @@ void RawImage::Paint(Painter& painter, Vector2 size) {
 const Registered<RawImage, Picture> kRawImage{
     "RawImage",
     {{"sprite", [](RawImage& image, std::string_view name) { image.SetSprite(name); }},
+     {"pace", &RawImage::pace},
      {"rotation", [](RawImage& image, float speed) { image.SetFloat("_RotationSpeed", speed); }},
      {"scroll", [](RawImage& image, float speed) { image.SetFloat("_ScrollSpeed", speed); }}}};
 

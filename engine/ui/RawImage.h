@@ -8,6 +8,8 @@ namespace engine {
 /// "_ScrollSpeed" in widths a second, by which it runs through its rectangle in an endless row.
 class RawImage final : public Picture {
 public:
+    float pace = 1;  // both speeds are so many times as high
+
     const ParameterBlock& Material() const { return material_; }
     bool HasProperty(std::string_view name) const;
     void SetFloat(std::string_view name, float value);

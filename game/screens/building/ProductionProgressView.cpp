@@ -32,7 +32,7 @@ public:
         const bool isFast = fast_ && cell->hasResourceProducer() && cell->resourceProducer().CycleTime <= kFastCycle;
         if (fast_) fast_->Object().SetActive(isFast);
         if (isFast) {
-            bar_->SetSize(0);
+            bar_->SetSize(1);
             ShowSpeed(cell->hasTimestamp() ? cell->resourceProducer().CycleTime : INFINITY);
         } else {
             bar_->SetSize(cell->hasTimestamp() ? GameClock::Progress(cell->timestamp(), contexts.game->currentTime())

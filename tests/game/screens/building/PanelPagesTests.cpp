@@ -197,6 +197,17 @@ TEST_F(PanelPages, CollectNothingOnATradeRoute) {
     }
 }
 
+TEST_F(PanelPages, ShowThatACycleIsTooShortToBeSeen) {
+    GameEntity& hut = Of(BuildingType::Foodgatherer);
+    Open();
+    Select(hut);
+    for (const auto& [seconds, isFast] : {std::pair(0.35f, true), {0.36f, false}}) {
+        hut.resourceProducer().CycleTime = seconds;
+        engine::RunFrame();
+        EXPECT_EQ(Part(panel, "cycle")->Find("fast")->IsActiveSelf(), isFast) << seconds;
+    }
+}
+
 /// What is missing of a price comes in at the rates that the counters show, and not sooner.
 TEST_F(PanelPages, TellWhenAnUpgradeCanBePaid) {
     contexts->viewModel->isSelectedGridCellBuildInfoRequired(true);
