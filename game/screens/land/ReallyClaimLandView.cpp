@@ -34,6 +34,14 @@ std::string Headline(const GameEntity& cell) {
     return TerrainTypeTools::GetName(cell.terrain().Type);
 }
 
+/// What stands there, where there is a picture of it.
+const std::string& PictureOf(const GameEntity& cell) {
+    const BuildingType type = GridEntityExt::GetBuildingType(&cell);
+    const bool isBuilt = type != BuildingType::Count && type != BuildingType::Settlement;
+    if (isBuilt && !Res::BuildingTypeToSprite(type).empty()) return Res::BuildingTypeToSprite(type);
+    return Res::TerrainTypeToSprite(cell.terrain().Type);
+}
+
 /// What the player gets besides the land; empty for plain land.
 std::string Gains(const GameEntity& cell) {
     if (cell.isHidden()) return "";
@@ -119,7 +127,7 @@ private:
         icon->Object().SetActive(!cell.isHidden());
         if (cell.isHidden()) return sheet->SetAccent({});  // nothing tells what lies in the fog
         const TerrainType terrain = cell.terrain().Type;
-        icon->SetSprite(Res::TerrainTypeToSprite(terrain));
+        icon->SetSprite(PictureOf(cell));
         std::string name = ToString(terrain);
         name[0] = static_cast<char>(std::tolower(name[0]));
         engine::Color color;

@@ -1,3 +1,4 @@
+#include "engine/ui/Picture.h"
 #include "engine/ui/Selectable.h"
 #include "engine/ui/Toggle.h"
 #include "game/entities/CellStateTools.h"
@@ -259,6 +260,17 @@ TEST_F(LandPanels, AVillageGoesForThePriceOfItsFreeTiles) {
     EXPECT_EQ(center.building().Data, BuildingType::Settlement);
     ASSERT_TRUE(free.hasConstruction()) << "the tile is paid for like a building";
     EXPECT_EQ(free.construction().ResourcesNeeded.Sum(), price);
+}
+
+TEST_F(LandPanels, WildLandShowsWhatStandsThere) {
+    for (const BuildingType type : {BuildingType::Farm, BuildingType::BanditSmall, BuildingType::UnlockShrine}) {
+        GameEntity& cell = Find([](const GameEntity& land) { return GridEntityExt::IsUnlockable(land); });
+        cell.ReplaceBuilding(type);
+        ui->ShowReallyClaimLandView(cell);
+        Wait();
+        EXPECT_EQ(Below(ui->ReallyClaimLandView->Object(), "icon")->Get<Picture>()->Sprite(),
+                  "Grassland_" + ToString(type));
+    }
 }
 
 TEST_F(LandPanels, ANeutralVillageSaysWhatItsLandWaitsFor) {
