@@ -1,5 +1,7 @@
 #include "engine/ui/SheetPlace.h"
 
+#include <algorithm>
+
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Registered.h"
 
@@ -53,6 +55,14 @@ void SheetPlace::Fit() {
     tools_->SetPivot({column ? 1 - edge : 1, 0});
     tools_->SetAnchors({edge, column ? 0.0f : 1.0f}, {edge, column ? 0.0f : 1.0f});
     tools_->SetAnchoredPosition({column == Side::Left ? kToolGap : -kToolGap, kToolGap});
+}
+
+void SheetPlace::FitTools() {
+    const Canvas* canvas = Transform().FindCanvas();
+    if (!canvas || tools_->Width() <= 0) return;
+    const float room = FreePart().width * canvas->Root().Transform().Size().x - 2 * kToolGap;
+    const float scale = std::min(1.0f, room / tools_->Width());
+    if (scale != tools_->Object().LocalScale().x) tools_->Object().SetLocalScale({scale, scale, 1});
 }
 
 const Registered<SheetPlace> kSheetPlace{"SheetPlace", {{"width", &SheetPlace::width}, {"most", &SheetPlace::most}}};

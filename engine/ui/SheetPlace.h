@@ -21,10 +21,15 @@ public:
 
     void OnCreated() override;
     void OnEnabled() override { Fit(); }
-    void OnFrame() override { Fit(); }
+    void OnFrame() override {
+        Fit();
+        if (tools_) FitTools();
+    }
 
 private:
     void Fit();
+    /// They shrink where the sheet leaves too little beside it.
+    void FitTools();
 
     Ref<ContentFitter> fitter_{this, {}, kOptional};
     Ref<RectTransform> tools_{this, "tools", kOptional};  // stand beside it on the map

@@ -1,5 +1,6 @@
 #include "engine/ui/Picture.h"
 #include "engine/ui/Selectable.h"
+#include "engine/ui/SheetPlace.h"
 #include "engine/ui/Toggle.h"
 #include "game/entities/CellStateTools.h"
 #include "game/entities/ContextsExt.h"
@@ -306,6 +307,46 @@ TEST_F(LandPanels, AClaimedShrineIsSeenBeforeItsPopup) {
         ok->OnSubmit();
     }
     EXPECT_EQ(ui->CurrentView(), nullptr);
+}
+
+TEST_F(LandPanels, NothingOfTheMainScreenLiesUnderTheSheetOfAWideWindow) {
+    const SceneObject* screen = Template::Instantiate("MainScreen", &ui->Object());
+    SceneObject *rail = screen->Find("rail"), *goals = screen->Find("top/goals"),
+                *counters = screen->Find("top/counters");
+    rail->Child(0)->Child(0)->SetActive(true);
+    using Side = SheetPlace::Side;
+    struct Case {
+        Side side;
+        int width, height;
+        bool hasRail, hasGoals;
+    };
+    for (const auto& [side, width, height, hasRail, hasGoals] : {Case{Side::Right, 1600, 900, true, true},
+                                                                 {Side::Right, 1024, 768, false, false},
+                                                                 {Side::Left, 1280, 720, true, true},
+                                                                 {Side::Center, 1024, 768, false, false},
+                                                                 {Side::Center, 3840, 1080, true, true}}) {
+        SCOPED_TRACE(std::to_string(width) + " " + std::to_string(static_cast<int>(side)));
+        SheetPlace::SetSide(side);
+        Window::Main().Resize(width, height);
+        Select(Owned(BuildingType::Settlement));
+        ui->ShowEmptyLandView();
+        for (int i = 0; i < 30; ++i) RunFrame(1.0 / 60);
+        EXPECT_EQ(rail->IsActive(), hasRail);
+        EXPECT_EQ(goals->IsActive(), hasGoals);
+        EXPECT_THAT(Misplaced(ui->CurrentView()->Object()), testing::ElementsAre());
+        const PixelArea sheet(ui->CurrentView()->Transform());
+        for (const SceneObject* part : {rail->Child(0), goals, counters}) {
+            const PixelArea place(*part->Get<RectTransform>());
+            EXPECT_TRUE(!part->IsActive() || place.right <= sheet.left + 1 || place.left >= sheet.right - 1)
+                << part->Name();
+        }
+        ViewModelContext& models = *realm->contexts.viewModel;
+        models.ReplaceGameUiMode(GameUiMode_Mode::TradeRouteSelect);
+        RunFrame();
+        EXPECT_FALSE(rail->IsActive() || goals->IsActive()) << "the player picks a tile";
+        ui->HideCurrent();
+    }
+    SheetPlace::SetSide(Side::Right);
 }
 
 TEST_F(LandPanels, WideWindowsShowTheCountersBesideEachSheet) {
