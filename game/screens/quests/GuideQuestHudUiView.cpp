@@ -67,19 +67,21 @@ private:
     void ShowQuests() {
         size_t shown = 0;
         int finished = 0;
+        bool showsFinished = false;
         for (const QuestEntity* quest : Goals::InOrder(*relevantQuests_)) {
             const bool isFinished = Goals::IsFinished(*quest);
+            finished += isFinished;
             if (shown == items_.size() || (!isFinished && quest->state().Value != State_States::Active)) continue;
             items_[shown]->Object().SetActive(true);
             items_[shown++]->Show(*quest);
-            finished += isFinished;
+            showsFinished |= isFinished;
         }
         for (size_t i = shown; i < items_.size(); ++i) items_[i]->Object().SetActive(false);
 
-        clickmeIndicator_->SetActive(finished > 0);
+        clickmeIndicator_->SetActive(showsFinished);
         finishedCount_->SetText(std::to_string(finished));
         // A player who has opened the list knows where it is.
-        if (finished > 0 && !seenOverview_) ShowArrow();
+        if (showsFinished && !seenOverview_) ShowArrow();
         if (shown == 0) arrow_->SetActive(false);
     }
 

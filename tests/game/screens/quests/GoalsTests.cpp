@@ -68,6 +68,11 @@ TEST_F(GoalLists, ShowGoalsUntilTheirRewardIsCollected) {
     EXPECT_EQ(realm->Stock()[ResourceType::Fruit], before + 100);
     EXPECT_THAT(Texts(goals), testing::Contains("Claim another grassland")) << "makes way for the next";
     EXPECT_FALSE(badge.IsActive());
+
+    const auto all = realm->contexts.quest->GetGroup(QuestMatcher::GuideQuest)->GetEntities();
+    for (QuestEntity* goal : {all[5], all[6], all[7], all[8]}) goal->ReplaceState(State_States::Finished);
+    for (int i = 0; i < 20; ++i) engine::RunFrame();
+    EXPECT_EQ(Below(badge, "label")->Get<engine::Label>()->Text(), "4") << "also those that have no row";
 }
 
 /// A button that no template has would let a player wait for ever.
