@@ -110,7 +110,10 @@ void Scenes::RunEndOfFrame() { Routines::RunEndOfFrame(); }
 
 void Scenes::DestroyDoomed() { World::Get().DestroyDoomed(); }
 
-void Scenes::TellPaused(bool paused) { World::Get().TellPaused(paused); }
+void Scenes::TellPaused(bool paused) {
+    if (!paused) Clock::Main().CatchUp();
+    World::Get().TellPaused(paused);
+}
 
 void Scenes::TellFocus(bool focused) { World::Get().TellFocus(focused); }
 

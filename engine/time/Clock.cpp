@@ -46,6 +46,11 @@ void Clock::Skip(double realSeconds) {
     Advance(realSeconds);
 }
 
+void Clock::CatchUp() {
+    realTime_ += SecondsSinceFrameBegan();
+    frameBegan_ = SystemNanoseconds();
+}
+
 void Clock::DriveByHand(DateTimeOffset start) {
     drivenByHand_ = true;
     handStart_ = start - TimeSpan::FromSeconds(realTime_);

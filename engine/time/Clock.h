@@ -32,6 +32,8 @@ public:
     void Advance(double realSeconds);
     /// The same, and the date goes along also when the system tells it: time that nobody wants to wait for.
     void Skip(double realSeconds);
+    /// Brings the real time forward within a frame that has waited.
+    void CatchUp();
 
     /// From now on only Advance moves the clock, the date too, which starts at the given moment.
     void DriveByHand(DateTimeOffset start);

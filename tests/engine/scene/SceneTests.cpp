@@ -1,8 +1,11 @@
+#include <chrono>
 #include <gmock/gmock.h>
+#include <thread>
 
 #include "engine/Frame.h"
 #include "engine/base/Log.h"
 #include "engine/scene/Scenes.h"
+#include "engine/time/Clock.h"
 #include "engine/time/Routines.h"
 #include "tests/Allocations.h"
 
@@ -109,6 +112,26 @@ TEST_F(SceneTests, AFrameGoesOnWhateverAHookDoes) {
     EXPECT_EQ(Log::ExceptionCount(), exceptions + 2);
     RunFrame();
     EXPECT_THAT(done, ElementsAre("early", "new", "new"));
+}
+
+/// Remembers when it heard of the return from the background.
+class Returner : public Component {
+public:
+    double returned = 0;
+    void OnPaused(bool paused) override {
+        if (!paused) returned = Clock::Main().RealTimeSinceStart();
+    }
+};
+
+TEST_F(SceneTests, WhoHearsOfTheReturnKnowsHowLongItTook) {
+    const auto* returner = SceneObject::Create("returner")->Add<Returner>();
+    RunFrame();
+    Scenes::TellPaused(true);
+    const double left = Clock::Main().RealTimeSinceStart();
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    Scenes::TellPaused(false);
+    EXPECT_GE(returner->returned - left, 0.019);
+    EXPECT_LT(Clock::Main().SecondsSinceFrameBegan(), 0.019) << "it does not count twice";
 }
 
 TEST_F(SceneTests, AnotherParentKeepsEitherPlacement) {
