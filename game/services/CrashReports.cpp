@@ -62,8 +62,11 @@ void Put(int64_t number) {
     Put({digits, std::to_chars(std::begin(digits), std::end(digits), number).ptr});
 }
 
+constexpr std::string_view kHead = "\n==== ", kCrash = "Crash", kSurvived = "Survived";
+constexpr std::string_view kTold = "\n==== The player was told of those above.\n";
+
 void PutHeader(std::string_view what) {
-    Put("\n==== ");
+    Put(kHead);
     Put(what);
     Put(", version ");
     Put(kAppVersion);
@@ -82,7 +85,7 @@ void PutLines() {
 
 /// The signal then ends the program as it would have done.
 void ReportCrash(int signal) {
-    PutHeader("Crash");
+    PutHeader(kCrash);
     Put("signal ");
     Put(int64_t{signal});
     Put("\n-- where it was\n");
@@ -115,6 +118,14 @@ void MakeRoom(const std::filesystem::path& file) {
     engine::Files::Write(file, report == text.npos ? std::string_view() : std::string_view(text).substr(report));
 }
 
+bool HasNews(const std::filesystem::path& file) {
+    const std::string text = engine::Files::Read(file).value_or("");
+    const size_t told = text.rfind(kTold), begin = told == text.npos ? 0 : told + kTold.size();
+    return std::ranges::any_of(std::array{kCrash, kSurvived}, [&](std::string_view kind) {
+        return text.find(std::string(kHead).append(kind), begin) != text.npos;
+    });
+}
+
 void Open(const std::filesystem::path& file) {
     if (openFile >= 0) close(openFile);
     openFile = open(file.c_str(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600);
@@ -123,13 +134,14 @@ void Open(const std::filesystem::path& file) {
 }  // namespace
 
 void CrashReports::Begin(const std::filesystem::path& file) {
-    std::error_code error;
-    if (std::filesystem::file_size(file, error) > 0 && !error)
-        engine::Log::Warning("Something went wrong before; the reports are in " + file.string());
+    const bool hasNews = HasNews(file);
+    if (hasNews) engine::Log::Warning("Something went wrong before; the reports are in " + file.string());
     TheReporter().file = file;
     MakeRoom(file);
     Open(file);
-    if (openFile >= 0) HeedCrashes();
+    if (openFile < 0) return;
+    if (hasNews) Put(kTold);
+    HeedCrashes();
 }
 
 void CrashReports::AddLine(std::string_view line) {
@@ -165,7 +177,7 @@ void CrashReports::ReportSurvived(std::string_view details) {
     if (openFile < 0 || ++reporter.survived > kMostInOneRun) return;
     MakeRoom(reporter.file);
     Open(reporter.file);
-    PutHeader("Survived");
+    PutHeader(details.ends_with(kUserReport) ? kUserReport : kSurvived);
     Put(details.substr(0, kLongest));
     Put("\n");
     PutLines();

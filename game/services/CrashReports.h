@@ -10,7 +10,7 @@ namespace game {
 /// nobody.
 namespace CrashReports {
 
-/// From here on crashes are written there. A file that is there already is named in the log.
+/// From here on crashes are written there. The log names the file when there are reports in it that are new.
 void Begin(const std::filesystem::path& file);
 
 // Any thread.
@@ -21,6 +21,8 @@ void ReportSurvived(std::string_view details);
 std::string LastLines();
 
 constexpr size_t kMostBytes = 1 << 20;
+/// The message of what is reported when the player himself has written a report. It is no news to him.
+constexpr std::string_view kUserReport = "User Report";
 
 }  // namespace CrashReports
 }  // namespace game

@@ -173,7 +173,7 @@ void UserReportingScript::FinishSubmission() {
         ClearForm();
         sent_->SetActive(!IsInSilentMode);
         Analytics::LogEvent("UserReportSent");
-        Analytics::LogException(std::runtime_error("User Report"));
+        Analytics::LogException(std::runtime_error(std::string(CrashReports::kUserReport)));
     } catch (const std::exception& exception) {
         Logger::Exception(exception);
         error_->SetActive(true);

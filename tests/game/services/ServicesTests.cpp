@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 #include <sys/wait.h>
 
+#include "engine/base/Log.h"
 #include "engine/base/Workers.h"
 #include "engine/storage/Files.h"
 #include "engine/storage/Json.h"
@@ -74,6 +75,25 @@ TEST(CrashReports, NeverGrowBeyondAMegabyte) {
     EXPECT_LE(reports.size(), CrashReports::kMostBytes);
     EXPECT_THAT(reports, HasSubstr("problem 89"));
     EXPECT_TRUE(reports.starts_with("\n==== Survived")) << "old reports go as a whole";
+}
+
+TEST(CrashReports, AreNamedAtOneStartAlone) {
+    const auto file = engine::Files::DataFolder() / "crash-reports.txt";
+    int named = 0;
+    const auto listening = engine::Log::Hook([&](const engine::Log::Entry&) { ++named; });
+    const auto namedAtStart = [&] {
+        named = 0;
+        CrashReports::Begin(file);
+        return named;
+    };
+    EXPECT_EQ(namedAtStart(), 0);
+    CrashReports::ReportSurvived("Message = The bridge fell");
+    EXPECT_EQ(namedAtStart(), 1);
+    EXPECT_EQ(namedAtStart(), 0);
+    CrashReports::ReportSurvived("Message = " + std::string(CrashReports::kUserReport));
+    EXPECT_EQ(namedAtStart(), 0) << "he has written it himself";
+    CrashReports::ReportSurvived("Message = It fell again");
+    EXPECT_EQ(namedAtStart(), 1);
 }
 
 TEST(UserReports, LieInAFolderEach) {
