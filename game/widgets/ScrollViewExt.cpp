@@ -20,11 +20,11 @@ Vector3 GetWorldPointInWidget(const RectTransform& rect, Vector3 worldPoint) {
     return rect.Object().LocalToWorld().Inverse().TransformPoint(worldPoint);
 }
 
-void CenterOnItem(engine::ScrollView& view, const RectTransform& target, float tweenTime) {
-    engine::Layout::RebuildDirty();
+/// Scrolls until the target's middle is there in the view, or as near as the content allows.
+static void MoveTo(Vector2 place, engine::ScrollView& view, const RectTransform& target, float tweenTime) {
     const RectTransform& window = view.Transform();
     const Vector3 item = GetWorldPointInWidget(window, GetWidgetWorldPoint(target));
-    const Vector2 way = window.LocalRect().Center() - Vector2{item.x, item.y};
+    const Vector2 way = place - Vector2{item.x, item.y};
     const Vector2 hidden = view.Content()->Size() - window.Size();
 
     Vector2 position = view.NormalizedPosition();
@@ -36,6 +36,17 @@ void CenterOnItem(engine::ScrollView& view, const RectTransform& target, float t
     if (tweenTime <= 0) return view.SetNormalizedPosition(position);
     engine::Tween::To(&view, &engine::ScrollView::NormalizedPosition, &engine::ScrollView::SetNormalizedPosition,
                       position, tweenTime);
+}
+
+void CenterOnItem(engine::ScrollView& view, const RectTransform& target, float tweenTime) {
+    engine::Layout::RebuildDirty();
+    MoveTo(view.Transform().LocalRect().Center(), view, target, tweenTime);
+}
+
+void ShowLowerEnd(engine::ScrollView& view, const RectTransform& target, float tweenTime) {
+    engine::Layout::RebuildDirty();
+    const engine::Rect window = view.Transform().LocalRect();
+    MoveTo({window.Center().x, window.y + target.Height() / 2}, view, target, tweenTime);
 }
 
 int CountCornersVisibleFrom(const RectTransform& rect, const RectTransform& clip) {

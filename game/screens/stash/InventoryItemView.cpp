@@ -115,8 +115,8 @@ engine::Routine InventoryItemView::BringIntoView() {
     if (!list || !open_) co_return;
     engine::Layout::RebuildDirty();
     const bool fits = Transform().Height() < list->Transform().Height();
-    const engine::RectTransform& part = fits ? Transform() : open_->Button();
-    if (!ScrollViewExt::IsChildFullyVisible(*list, part)) ScrollViewExt::CenterOnItem(*list, part, 0.25f);
+    if (ScrollViewExt::IsChildFullyVisible(*list, fits ? Transform() : open_->Button())) co_return;
+    (fits ? ScrollViewExt::CenterOnItem : ScrollViewExt::ShowLowerEnd)(*list, Transform(), 0.25f);
 }
 
 OpenItemView& InventoryItemView::Open() {

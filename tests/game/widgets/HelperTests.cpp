@@ -82,6 +82,11 @@ TEST_F(HelperTests, AScrollViewCentresAnItem) {
     EXPECT_FALSE(ScrollViewExt::IsChildFullyVisible(*view, view->Transform()))
         << "the upper and right edges are outside";
 
+    row->Object().SetLocalScale({0.9f, 0.9f, 1});  // it was just pressed
+    ScrollViewExt::ShowLowerEnd(*view, *row, 0);
+    row->Object().SetLocalScale({1, 1, 1});
+    EXPECT_NEAR(row->WorldCorners()[0].y, view->Transform().WorldCorners()[0].y, 0.1f);
+
     ScrollViewExt::CenterOnItem(*view, *Find<RectTransform>(test, "list/content/row19"), 0);
     EXPECT_NEAR(view->VerticalPosition(), 0, 0.001f);
 
