@@ -119,14 +119,15 @@ private:
         return "x" + NumberExt::ToIdleNumShort(BalanceTools::PermanentUpgradeEconomyBoostFactor(level));
     }
     static std::string Upgrade(int level) {
-        return "<color=#dddddd>" + Factor(level) + " (" + T("Label/Level") + " " + std::to_string(level) +
-               ")</color>\n<color=#aaaaaa><size=-5><indent=5%>" + BuildLevelList(level) +
+        return "<color=#dddddd><nobr>" + Factor(level) + " (" + T("Label/Level") + " " + std::to_string(level) +
+               ")</nobr></color>\n<color=#aaaaaa><size=-5><indent=5%>" + BuildLevelList(level) +
                "\n</indent></size></color>\n";
     }
     static std::string BuildLevelList(int startLevel) {
         std::string text;
         for (const int step : {1, 5, 20})
-            text += Factor(startLevel + step) + " (" + T("Label/Lvl") + " " + std::to_string(startLevel + step) + ") ";
+            text += "<nobr>" + Factor(startLevel + step) + " (" + T("Label/Lvl") + " " +
+                    std::to_string(startLevel + step) + ")</nobr> ";
         return text;
     }
 };
