@@ -195,6 +195,11 @@ void CameraController::StepAside(const GameEntity& cell, Rect part) {
     if (isInView) steppedFrom_ = from;
 }
 
+bool CameraController::StayAside() {
+    if (steppedFrom_) moveTween_.Kill();
+    return steppedFrom_.has_value();
+}
+
 void CameraController::StepBack() {
     if (!steppedFrom_) return;
     moveTween_.Kill();

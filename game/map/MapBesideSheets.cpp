@@ -22,9 +22,11 @@ public:
         shown_ = cell;
         free_ = part;
         CameraController* camera = cell && hasChanged ? CameraController::Instance() : nullptr;
+        if (!camera) return;
+        if (std::exchange(goesBack_, false)) isAside_ = camera->StayAside();
         const bool hasGoals =
             room.isWide && room.hasGoals && goals_ && goals_->Object().IsActive() && goals_->Height() > 0;
-        if (!camera || camera->Shows(*cell, hasGoals ? BelowGoals(part) : part)) return;
+        if (camera->Shows(*cell, hasGoals ? BelowGoals(part) : part)) return;
         camera->StepAside(*cell, hasGoals ? BesideGoals(part) : part);
         isAside_ = true;
     }
@@ -37,6 +39,7 @@ private:
         waits_ = mayFollow ? kPatience : waits_ - engine::Clock::Main().UnscaledDelta();
         if (waits_ > 0) return;
         isAside_ = false;
+        goesBack_ = true;
         if (CameraController* camera = CameraController::Instance()) camera->StepBack();
     }
     /// Land that is being claimed, or built on: its panel opens by itself when that is done.
@@ -69,7 +72,7 @@ private:
     engine::Ref<engine::RectTransform> goals_{this, "goals", engine::kOptional};
     EntityRef<GameEntity> shown_;
     engine::Rect free_;
-    bool isAside_ = false;
+    bool isAside_ = false, goesBack_ = false;
     float waits_ = 0;  // seconds until the map goes back
 };
 const engine::Registered<MapBesideSheets> kMapBesideSheets{"MapBesideSheets"};

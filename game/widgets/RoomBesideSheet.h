@@ -6,7 +6,7 @@ namespace game {
 class UiViewBehaviour;
 
 /// How the main screen and the map share a window with the view that is open. In a wide one a sheet stands beside them:
-/// the rail of places stays while the counters have all their room next to it, and what has no room at all hides.
+/// the rail of places stays while all counters have room next to it, and whatever has none hides.
 struct RoomBesideSheet {
     /// The screen in units of its canvas; no view leaves all of it.
     RoomBesideSheet(engine::Vector2 screen, const UiViewBehaviour* view);

@@ -147,14 +147,15 @@ Test: Area + Canvas + UiController + MapBesideSheets
     TerrainTools::CreateCellEntity(*contexts.game, place, Grid2<TerrainType>(shape), cells);
     contexts.game->SetTerrainEntityGrid(cells);
     contexts.input->SetSelectedGridCell(place);
-    UiController::Instance()->ShowUpgradeView(0);
-    Wait(1);
-    const Vector3 seen = Camera::Main()->WorldToViewport(GridExt::GetWorldPosition(place, contexts));
-    EXPECT_GT(seen.x * 1280, goals[2].x);
-    EXPECT_LT(seen.x * 1280, 1280 - 456) << "nor does the sheet";
-
-    ui->HideCurrent();
-    Wait(2);
+    for (const float untilNext : {0.76f, 2.0f}) {  // the map has just set out on its way back, or is there
+        UiController::Instance()->ShowUpgradeView(0);
+        Wait(1);
+        const Vector3 seen = Camera::Main()->WorldToViewport(GridExt::GetWorldPosition(place, contexts));
+        EXPECT_GT(seen.x * 1280, goals[2].x);
+        EXPECT_LT(seen.x * 1280, 1280 - 456) << "nor does the sheet";
+        ui->HideCurrent();
+        Wait(untilNext);
+    }
     ExpectNear(pivot->LocalPosition(), {}, 0.01f);  // where it was
 }
 
