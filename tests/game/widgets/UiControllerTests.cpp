@@ -138,7 +138,7 @@ TEST_F(UiControllerTests, ViewsComeBackWhenTheyBelongTogether) {
         std::string way;
         for (UiController::Screen* view : one.shown) {
             ui->ShowView(*view);
-            way += view->Name() + ", ";
+            way += std::string(view->Name()) + ", ";
         }
         ui->CurrentView()->Hide();
         EXPECT_EQ(Current(), one.afterClosing) << way;
