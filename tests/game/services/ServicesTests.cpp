@@ -78,7 +78,7 @@ TEST(CrashReports, NeverGrowBeyondAMegabyte) {
 }
 
 TEST(CrashReports, AreNamedAtOneStartAlone) {
-    const auto file = engine::Files::DataFolder() / "crash-reports.txt";
+    const auto file = engine::Files::DataFolder() / "named-reports.txt";
     int named = 0;
     const auto listening = engine::Log::Hook([&](const engine::Log::Entry&) { ++named; });
     const auto namedAtStart = [&] {
