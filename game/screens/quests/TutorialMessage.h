@@ -39,11 +39,9 @@ private:
         engine::Ref<engine::Label> text;
         engine::Ref<engine::SceneObject> savings;
         engine::Ref<GlobalResourceTargetProgressSliderView> slider;
-        Note(TutorialMessage* owner, const std::string& name)
-            : panel(owner, name),
-              text(owner, name + "/text"),
-              savings(owner, name + "/savings"),
-              slider(owner, name + "/slider") {}
+        /// The names of its parts, as literals.
+        Note(TutorialMessage* owner, const char* panel, const char* text, const char* savings, const char* slider)
+            : panel(owner, panel), text(owner, text), savings(owner, savings), slider(owner, slider) {}
     };
     /// Whether a note above or below the map would lie there.
     bool Hides(bool isAbove, const engine::Rect& place) const;
@@ -51,7 +49,8 @@ private:
     void ShowPanel();
     void MakeRoom();
 
-    Note upper_{this, "upper"}, lower_{this, "lower"};
+    Note upper_{this, "upper", "upper/text", "upper/savings", "upper/slider"};
+    Note lower_{this, "lower", "lower/text", "lower/savings", "lower/slider"};
     engine::Ref<engine::SceneObject> fullscreen_{this, "fullscreen"};
     engine::Ref<engine::Label> textFs_{this, "fullscreen/text"};
     Text message_;  // none while there is nothing to say
