@@ -302,10 +302,11 @@ double GameController::GenerateIdleRewardTimeAndResetGameTime(bool& limited,
 
 void GameController::HandleException(const std::string& text) {
     Logger::CrashlyticsLog("Exception: " + text);
-    if (!hadAnException_) contexts_->appState->CreateEntity()->AddSaveSuppressed("Exception");
-    hadAnException_ = true;
+    const bool isFirst = !std::exchange(hadAnException_, true);
+    if (isFirst) contexts_->appState->CreateEntity()->AddSaveSuppressed("Exception");
     const auto tellsOf = [&](std::string_view exception) { return text.find(exception) != std::string::npos; };
     const bool isTooOld = tellsOf("ClientTooOldForSaveGameException") || tellsOf("Can't load savegame.");
+    if (isFirst && !isTooOld) SaveGameTools::CountBreak();
     exceptionMessage_ = isTooOld ? T("Label/Error/ClientTooOldForSavegame")
                         : tellsOf("DamagedSaveException")
                             ? T("Label/Error/DamagedSave", engine::Files::DataFolder().string())

@@ -1,5 +1,6 @@
 #include "game/saves/SaveCheck.h"
 
+#include <algorithm>
 #include <cmath>
 #include <stdexcept>
 #include <string>
@@ -46,6 +47,18 @@ void Check(const SavedEntity& entity, const ContextInfo& context, const std::str
     }
 }
 
+/// Whatever asks a cell for its building relies on the rest of the cell.
+void RequireLandBelowBuilding(const SavedEntity& entity, const std::string& place) {
+    const auto has = [&](int index) {
+        return std::ranges::find(entity.components, &GameEntity::Info().components[index],
+                                 &SavedEntity::Component::info) != entity.components.end();
+    };
+    using Lookup = GameComponentsLookup;
+    if (has(Lookup::Building) && !(has(Lookup::Terrain) && has(Lookup::Position))) {
+        throw std::runtime_error(place + ": a building stands on no land");
+    }
+}
+
 void CheckAll(const std::vector<SavedEntity>& entities, const ContextInfo& context, const std::string& list) {
     for (size_t i = 0; i < entities.size(); ++i) Check(entities[i], context, list + "[" + std::to_string(i) + "]");
 }
@@ -55,6 +68,9 @@ void CheckAll(const std::vector<SavedEntity>& entities, const ContextInfo& conte
 void SaveCheck::RequirePlayable(const SaveGame& save) {
     if (save.Data.empty()) throw std::runtime_error("No data in savegame");
     CheckAll(save.Data, GameEntity::Info(), "Data");
+    for (size_t i = 0; i < save.Data.size(); ++i) {
+        RequireLandBelowBuilding(save.Data[i], "Data[" + std::to_string(i) + "]");
+    }
     CheckAll(save.GameMetaState, GameMetaStateEntity::Info(), "GameMetaState");
 }
 

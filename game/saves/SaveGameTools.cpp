@@ -15,7 +15,8 @@ namespace {
 constexpr const char *kSave = "save2", *kSaveBefore = "save2_old", *kDamaged = "save2_damaged", *kBackup = "bak_save5",
                      *kBackupSaveId = "bak_save5_Sid", *kTransition = "0_3_transition_key", *kHardReset = "Hr",
                      *kOnlineSaves = "OnlineSaves", *kDeviceId = "SaveSystem.DeviceId",
-                     *kDeviceModel = "SaveSystem.DeviceModel", *kSavedAt = "SavedAt";
+                     *kDeviceModel = "SaveSystem.DeviceModel", *kSavedAt = "SavedAt", *kBreaks = "Breaks",
+                     *kReplaced = "Replaced";
 
 int epoch = 0;
 double lastSaveTime = 0;
@@ -58,6 +59,7 @@ bool SaveGameTools::SaveDirectToPrefs(std::string save) {
     const StoredSaves onDisk = GetStoredSaves();
     SetOrDelete(kSaveBefore, onDisk.newest);
     SetOrDelete(kSave, std::move(save));
+    for (const char* key : {kBreaks, kReplaced}) Stored().Delete(key);
     Stored().SetInt(kSavedAt, static_cast<int>(engine::Clock::Main().Now().ToUnixSeconds() + 1));
     if (Stored().Save()) {
         lastSaveTime = engine::Clock::Main().RealTimeSinceStart();
@@ -89,17 +91,29 @@ void SaveGameTools::TakeFromDamagedPreferences() {
     if (!save.empty()) Stored().SetString(kSave, std::move(save));
 }
 
-void SaveGameTools::ReplaceDamaged(bool withBackup) {
+std::string SaveGameTools::OlderSave() {
+    const std::string newest = Stored().GetString(kSave);
+    for (const char* key : {kSaveBefore, kBackup}) {
+        std::string save = Stored().GetString(key);
+        if (!save.empty() && save != newest && IsWhole(save)) return save;
+    }
+    return {};
+}
+
+void SaveGameTools::ReplaceNewest(std::string save) {
     EndEpoch();
-    Stored().SetString(kDamaged, Stored().GetString(kSave));
-    SetOrDelete(kSave, withBackup ? Stored().GetString(kBackup) : "");
+    if (!Stored().Has(kReplaced)) Stored().SetString(kDamaged, Stored().GetString(kSave));
+    Stored().SetInt(kReplaced, 1);
+    SetOrDelete(kSave, std::move(save));
     Stored().Delete(kSaveBefore);
     Stored().Save();
 }
 
-bool SaveGameTools::HasOtherBackup() {
-    return Stored().Has(kBackup) && Stored().GetString(kBackup) != Stored().GetString(kSave);
+void SaveGameTools::CountBreak() {
+    Stored().SetInt(kBreaks, Breaks() + 1);
+    Stored().Save();
 }
+int SaveGameTools::Breaks() { return Stored().GetInt(kBreaks); }
 
 void SaveGameTools::BackupSave() {
     for (const char* old : {"bak_save2", "bak_save3", "bak_save4"}) Stored().Delete(old);
@@ -116,7 +130,7 @@ void SaveGameTools::EndEpoch() { ++epoch; }
 void SaveGameTools::WipeSave(bool keepTransitionKey) {
     EndEpoch();
     engine::Files::Delete(engine::Files::DataFolder() / "save2.json");
-    for (const char* key : {kSave, kSaveBefore, kDamaged}) Stored().Delete(key);
+    for (const char* key : {kSave, kSaveBefore, kDamaged, kBreaks, kReplaced}) Stored().Delete(key);
     if (keepTransitionKey) return;
     Stored().Delete(kTransition);
     Stored().Save();

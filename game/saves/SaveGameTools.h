@@ -33,13 +33,18 @@ void TakeFromDamagedPreferences();
 /// The newest one cannot be read: it is put aside, and the one before takes its place.
 void PutAsideNewest();
 
-/// Neither can be read: both are put aside. The backup takes their place, or a new game does.
-void ReplaceDamaged(bool withBackup);
+/// What can be played where the newest save cannot: the one before it, or else the backup. Empty without either.
+std::string OlderSave();
+/// The newest save cannot be played: it is put aside. This one takes its place, or a new game does. Of several that are
+/// put aside before a game is saved again, the first is kept.
+void ReplaceNewest(std::string save);
+
+// How often the game broke since it was last saved.
+void CountBreak();
+int Breaks();
 
 /// Keeps the first save that this version of the game has found, for good. When that one is damaged, the one before.
 void BackupSave();
-/// Whether it is another one than the newest save.
-bool HasOtherBackup();
 
 /// Rises whenever the stored game ends for good. A save that was begun before does not bring it back.
 int Epoch();

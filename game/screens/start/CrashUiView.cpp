@@ -2,25 +2,34 @@
 
 #include "engine/scene/Scenes.h"
 #include "game/saves/SavePreloader.h"
+#include "game/uplink/AwsUplink.h"
 
 namespace game {
 
 void CrashUiView::OnCreated() {
     Listen(ok->Clicked(), [] { engine::Scenes::Load(0); });
-    const auto replaceSave = [](bool withBackup) {
-        SaveGameTools::ReplaceDamaged(withBackup);
-        engine::Scenes::Load(0);
-    };
-    Listen(backup->Clicked(), [replaceSave] { replaceSave(true); });
-    Listen(newGame->Clicked(), [replaceSave] { replaceSave(false); });
+    Listen(backup->Clicked(), [this] { StartRoutine(Play(SaveGameTools::OlderSave())); });
+    Listen(newGame->Clicked(), [this] { StartRoutine(Play("")); });
 }
 
-void CrashUiView::SetText(const std::string& message) {
-    text->SetText(message);
-    const bool isAllDamaged = SavePreloader::Instance()->IsAllDamaged();
-    ok->Object().SetActive(!isAllDamaged);
-    backup->Object().SetActive(isAllDamaged && SaveGameTools::HasOtherBackup());
-    newGame->Object().SetActive(isAllDamaged);
+void CrashUiView::OnPreShow() {
+    UiViewBehaviour::OnPreShow();
+    isAllDamaged_ = SavePreloader::Instance()->IsAllDamaged();
+    const bool isOkInVain = isAllDamaged_ || SaveGameTools::Breaks() > 1;
+    ok->Object().SetActive(!isAllDamaged_);
+    backup->Object().SetActive(isOkInVain && !SaveGameTools::OlderSave().empty());
+    newGame->Object().SetActive(isAllDamaged_);
+}
+
+/// The backend may have the save that breaks, and would bring it back: the older one goes on in another slot. What is
+/// only damaged here is whole there.
+engine::Routine CrashUiView::Play(std::string save) {
+    if (!isAllDamaged_) {
+        co_await engine::Until([] { return AwsUplink::Instance()->CanChangePassword(); });
+        AwsUplink::Instance()->ChangeSavegamePassword();
+    }
+    SaveGameTools::ReplaceNewest(std::move(save));
+    engine::Scenes::Load(0);
 }
 
 const engine::Registered<CrashUiView, UiViewBehaviour> kCrashUiView{"CrashUiView"};

@@ -12,6 +12,7 @@
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameEventsContext.h"
+#include "game/entities/GameMetaStateContext.h"
 #include "game/rules/devtools/Kingdom.h"
 #include "game/rules/prestige/GameReset.h"
 #include "game/saves/GameSaveSystem.h"
@@ -127,6 +128,30 @@ TEST_F(KeptGame, GoesOnWhereAKingdomIsAskedFor) {
     BeginWithKingdom(30);
     EXPECT_EQ(Land(), 10);
     EXPECT_EQ(engine::Log::ExceptionCount(), exceptions);
+}
+
+TEST_F(KeptGame, BreaksTwiceAndThenGoesOnFromAnOlderSave) {
+    BeginWithKingdom(10);
+    const auto prestige = [] { return Contexts::sharedInstance().gameMetaState->prestige().Value; };
+    for (const double value : {3.0, 4.0}) {
+        Contexts::sharedInstance().gameMetaState->ReplacePrestige(value);
+        ASSERT_TRUE(GameSaveSystem::Save(Contexts::sharedInstance(), GameSaveSystem::On::ThisThread));
+    }
+    for (const bool isOlderOffered : {false, true}) {
+        Begin();
+        EXPECT_EQ(prestige(), 4);
+        engine::Guarded("the game", [] { throw std::runtime_error("no such building"); });
+        engine::RunFrame(1.0 / 60);
+        std::vector<engine::Button*> buttons;
+        engine::Scenes::FindFirst<CrashUiView>()->Object().ForEachInChildren<engine::Button>(
+            [&](engine::Button& button) { buttons.push_back(&button); });
+        ASSERT_EQ(buttons.size(), isOlderOffered ? 2u : 1u);
+        if (isOlderOffered) buttons.back()->OnSubmit();
+    }
+    do {
+        engine::RunFrame(1.0 / 60);
+    } while (!GameController::Instance() || !GameController::Instance()->IsRunning());
+    EXPECT_EQ(prestige(), 3);
 }
 
 }  // namespace

@@ -134,11 +134,11 @@ TEST_F(Saves, ADamagedOneIsPutAsideForTheOneBefore) {
     Store("save2_old", "{}");
     EXPECT_THROW(StoredGame(), std::runtime_error);
     EXPECT_EQ(Stored("save2"), "{}") << "nothing takes its place unasked";
-    SaveGameTools::ReplaceDamaged(true);
+    SaveGameTools::ReplaceNewest(SaveGameTools::OlderSave());
     EXPECT_EQ(StoredGame().contexts.gameMetaState->prestige().Value, 1) << "of the backup";
-    SaveGameTools::ReplaceDamaged(false);
+    SaveGameTools::ReplaceNewest("");
     EXPECT_FALSE(SaveGameTools::HasSaveGame());
-    EXPECT_TRUE(SaveGameTools::HasOtherBackup());
+    EXPECT_EQ(SaveGameTools::OlderSave(), Stored("bak_save5"));
 
     Store("save2", R"({"APV":348,"Data":[[]]})");
     EXPECT_THAT([] { StoredGame(); }, testing::ThrowsMessage<std::runtime_error>("Can't load savegame."));
@@ -199,6 +199,8 @@ TEST_F(Saves, HostileOnesNameThePlace) {
          "Data[1][0].Data: unknown number of an enumeration"},
         {withComponent(R"({"$type":"Code.Features.TerrainData","Radius":2000000000})"),
          "Data[1]: no game can have such a TerrainData"},
+        {withComponent(R"({"$type":"Code.Features.Building"},{"$type":"Code.Features.Position"})"),
+         "Data[1]: a building stands on no land"},
         {withComponent(R"({"$type":"Code.Features.Position","Pos":{"x":NaN}})"),
          "Data[1]: no game can have such a Position"},
         {std::string(1000, '['), "line 1, column 129: nested too deeply"},
