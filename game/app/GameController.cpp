@@ -154,7 +154,7 @@ engine::Routine GameController::AskForUpdate() {
     constexpr double kDay = 86400;
     const engine::DateTimeOffset now = engine::Clock::Main().Now();
     if (!Uplink::Instance()->ServerReportedUpdateRequired() && lastUpdateHint_ &&
-        (now - *lastUpdateHint_).TotalSeconds() <= kDay) {
+        std::abs((now - *lastUpdateHint_).TotalSeconds()) <= kDay) {
         engine::Log::Information("Skipping update hint");
         co_return;
     }

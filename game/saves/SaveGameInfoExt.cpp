@@ -1,6 +1,7 @@
 #include "game/saves/SaveGameInfoExt.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "engine/time/DateText.h"
 #include "game/entities/GameMetaStateComponents.h"
@@ -21,10 +22,13 @@ void SaveGameInfoExt::AddToSaveHistory(SaveGameInfo& info, engine::DateTimeOffse
 }
 
 bool SaveGameInfoExt::CheckAndPurgeCloudSaveFreqTooHigh(SaveGameInfo& info, engine::DateTimeOffset now) {
-    constexpr int64_t kWindow = 24 * 3600;
+    constexpr double kWindow = 24 * 3600;
     constexpr size_t kMostInWindow = 12;
     if (info.CloudSaveHistory.empty()) return true;
-    std::erase_if(info.CloudSaveHistory, [&](int64_t moment) { return now.ToUnixSeconds() - moment >= kWindow; });
+    const auto isLongAgo = [now = static_cast<double>(now.ToUnixSeconds())](int64_t moment) {
+        return std::abs(now - static_cast<double>(moment)) >= kWindow;
+    };
+    std::erase_if(info.CloudSaveHistory, isLongAgo);
     return info.CloudSaveHistory.size() >= kMostInWindow;
 }
 

@@ -15,6 +15,8 @@ constexpr float kFirstLook = 1, kBetweenLooks = 0.5f;
 constexpr double kLoginAnswerHolds = 120;
 
 engine::DateTimeOffset Now() { return engine::Clock::Main().Now(); }
+/// A clock that was set back since makes a moment of what was long ago: only the distance tells.
+double SecondsFromNow(engine::DateTimeOffset time) { return std::abs((Now() - time).TotalSeconds()); }
 
 /// What goes to the thread of the call: no callback may end its life there.
 std::shared_ptr<const RequestBundle> WithoutCallbacks(const RequestBundle& bundle) {
@@ -132,7 +134,7 @@ void Uplink::DiscardTransmissions() {
 }
 
 void Uplink::SendInitialLogin(bool force, double reloginThresholdSeconds) {
-    if (!force && (loginInProgress_ || (Now() - lastLogin_).TotalSeconds() < reloginThresholdSeconds)) return;
+    if (!force && (loginInProgress_ || SecondsFromNow(lastLogin_) < reloginThresholdSeconds)) return;
     AddLoginRequestToQueue();
     loginInProgress_ = true;
     TrySendRequests();
@@ -156,7 +158,7 @@ void Uplink::OnLoginResult(const Request& request, const RequestError& error) {
         return;
     }
     const auto& sent = static_cast<const LoginRequestData&>(*request.Payload);
-    if ((Now() - sent.SentTimestamp).TotalSeconds() > kLoginAnswerHolds) return AddLoginRequestToQueue();
+    if (SecondsFromNow(sent.SentTimestamp) > kLoginAnswerHolds) return AddLoginRequestToQueue();
     ResetErrorBackoff();
     lastLogin_ = Now();
     lastLoginResponse_ = *answer;

@@ -76,8 +76,8 @@ private:
         if (!meta.hasSaveGameInfo()) return true;
         SaveGameInfo& info = meta.saveGameInfo();
         const auto now = ContextsExt::GetCheckedTime(Game()).value_or(engine::Clock::Main().Now());
-        const bool isHourOver =
-            !SaveGameInfoExt::HasSuccessfulCloudSave(info) || (now - info.CloudSaveTime).TotalSeconds() >= kHour;
+        const bool isHourOver = !SaveGameInfoExt::HasSuccessfulCloudSave(info) ||
+                                std::abs((now - info.CloudSaveTime).TotalSeconds()) >= kHour;
         return !SaveGameInfoExt::CheckAndPurgeCloudSaveFreqTooHigh(info, now) || isHourOver;
     }
 

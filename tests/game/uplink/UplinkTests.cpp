@@ -125,6 +125,10 @@ TEST_F(UplinkTests, AFailedLoginIsRepeatedAfterLongerAndLongerWaits) {
     Queue().SendInitialLogin(false);
     Pass(2);
     EXPECT_EQ(logins(), before + 4);
+    engine::Clock::Main().DriveByHand(engine::Clock::Main().Now() - engine::TimeSpan::FromSeconds(7200));
+    Queue().SendInitialLogin(false);
+    Pass(2);
+    EXPECT_EQ(logins(), before + 5);
 }
 
 TEST_F(UplinkTests, ARefusedCallIsRepeatedWithTheSamePayloadUntilTheSignInIsRenewed) {
