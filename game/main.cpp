@@ -1,6 +1,7 @@
 #include "backend/service/Service.h"
 #include "engine/Application.h"
 #include "engine/Options.h"
+#include "engine/device/Window.h"
 #include "engine/scene/Scenes.h"
 #include "engine/storage/Files.h"
 #include "engine/time/Clock.h"
@@ -10,6 +11,7 @@
 #include "game/rules/devtools/Kingdom.h"
 #include "game/saves/SaveGameTools.h"
 #include "game/screens/start/Consent.h"
+#include "game/screens/start/LoadMainScene.h"
 #include "game/services/DeveloperMode.h"
 #include "game/services/Services.h"
 #include "game/uplink/BackendChoice.h"
@@ -70,6 +72,7 @@ void Start(const Options& options) {
     game::Services::Start(eventFile);
     game::GameScenes::Register();
     game::Consent::SetAsked(isPlayed);
+    game::LoadMainScene::SetWatched(engine::Window::Main().IsSeen() || !options.script.empty());
     engine::Scenes::Load(isPlayed ? "Start" : "Loader");
 }
 

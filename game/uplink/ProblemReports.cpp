@@ -86,7 +86,7 @@ void ReportSolve(Contexts& contexts, const SolveProblem& problem) {
 /// Written on another thread, unless the leap has come through before.
 struct ProblemReports::Watch::Record {
     std::mutex mutex;
-    bool isOver = false;  // guarded by the mutex, as is the file
+    bool isOver = false, isWritten = false;  // guarded by the mutex, as is the file
 };
 
 ProblemReports::Watch::Watch(Contexts& contexts) : contexts_(contexts) {
@@ -130,7 +130,8 @@ void ProblemReports::Watch::BeginLeap(double seconds) {
             CompressionUtil::CompressToBase64(StringSerializationApi::Serialize(request, false));
         const std::string text = CompressionUtil::CompressToBase64(StringSerializationApi::Serialize(*report, true));
         const std::lock_guard lock(record->mutex);
-        if (!record->isOver) engine::Files::Write(LeapFile(), text);
+        if (record->isOver || std::filesystem::exists(LeapFile())) return;  // an older one still waits to be sent
+        record->isWritten = engine::Files::Write(LeapFile(), text);
     });
 }
 
@@ -139,7 +140,7 @@ void ProblemReports::Watch::EndLeap() {
     if (!record) return;
     const std::lock_guard lock(record->mutex);
     record->isOver = true;
-    ClearPreLeapState();
+    if (record->isWritten) ClearPreLeapState();
 }
 
 std::shared_ptr<ErrorSaveRequestData> ProblemReports::GetPreLeapState() {

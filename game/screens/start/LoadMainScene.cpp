@@ -28,6 +28,8 @@ namespace game {
 
 namespace {
 
+bool isWatched = true;
+
 /// The login waits until the game may send.
 void OpenCloudLink() {
     if (AccountHandler::HasGPlayLoginAttempt()) Analytics::LogEvent("GooglePlayGotStuck");
@@ -56,6 +58,8 @@ engine::DateTimeOffset LoadMainScene::ProcessStartTime() {
     static const engine::DateTimeOffset start = engine::Clock::Main().Now();
     return start;
 }
+
+void LoadMainScene::SetWatched(bool watched) { isWatched = watched; }
 
 void LoadMainScene::OnCreated() {
     ProcessStartTime();
@@ -141,16 +145,19 @@ engine::Routine LoadMainScene::TellOfDamage() {
 
 /// Ends once the player has understood.
 engine::Routine LoadMainScene::Explain(std::string what) {
+    if (!isWatched) co_return engine::Log::Warning(what);
     explanation->SetText(what);
     didntSaveWarning->SetActive(true);
     co_await engine::Until([this] { return !didntSaveWarning->IsActive(); });
 }
 
 /// A start or a time away that never came to its end is told before the same can happen again. The backend inside the
-/// game has nobody who would read it.
+/// game has nobody who would read it; a server that cannot be reached hears of the time away later.
 engine::Routine LoadMainScene::ReportLastRun() {
     const bool isHeard = !BackendChoice::IsBuiltIn() && AwsUplink::DeviceIsOnline();
-    if (isHeard && !BootFlags::DidFinishLoadingLastTime()) {
+    if (isHeard && !BootFlags::DidFinishLoadingLastTime() && !isWatched) {
+        engine::Log::Warning(T("Label/UnfinishedLoad"));
+    } else if (isHeard && !BootFlags::DidFinishLoadingLastTime()) {
         didntLoadWarning->SetActive(true);
         co_await engine::Until([this] { return !didntLoadWarning->IsActive(); });
         if (isReportWanted_) {
@@ -167,7 +174,7 @@ engine::Routine LoadMainScene::ReportLastRun() {
         const engine::RoutineId sending = StartRoutine(SendReport(leap));
         co_await engine::Finished(sending);
     }
-    ProblemReports::ClearPreLeapState();
+    if (isHeard || BackendChoice::IsBuiltIn()) ProblemReports::ClearPreLeapState();
     BootFlags::ClearUnfinishedLoadFlag();
 }
 

@@ -22,6 +22,8 @@ public:
     void OnStarted() override;
     void OnQuit() override;
 
+    /// Whether somebody can read what the start has to say, and press a button. Otherwise it goes into the log.
+    static void SetWatched(bool watched);
     /// When this process began.
     static engine::DateTimeOffset ProcessStartTime();
     /// Whether half a megabyte can be written where saves live.

@@ -215,6 +215,15 @@ TEST_F(SaveToCloudTests, WhatGoesWrongIsReportedWithTheGameAsItWas) {
     EXPECT_EQ(leap->Data1, 100);
     this->game.Play(5);
     EXPECT_FALSE(ProblemReports::GetPreLeapState());
+
+    // Of a start before, which could not be told yet: a later one that goes well leaves it.
+    const auto file = engine::Files::DataFolder() / "unfinished-leap";
+    engine::Files::Write(file, "earlier");
+    contexts().gameEvents->CreateEntity()->AddTimeLeapEvent(100, false, {});
+    EXPECT_TRUE(engine::Workers::End(std::chrono::seconds(20)));
+    this->game.Play(5);
+    EXPECT_EQ(engine::Files::Read(file), "earlier");
+    ProblemReports::ClearPreLeapState();
 }
 
 TEST_F(SaveToCloudTests, EachStepIsToldToThoseWhoWatchOverAllPlayers) {
