@@ -216,7 +216,8 @@ void AwsUplink::OnAuthTokenUpdated(const std::string& provider, const std::strin
     playerInfo_->Wipe();
     Secrets().Delete(UplinkKeys::kOwnSaveWins);
     Secrets().Delete(UplinkKeys::kLastSync);
-    savePwChangedLocally_ = false;
+    Secrets().Delete(UplinkKeys::kPasswordChanged);
+    Secrets().SetString(UplinkKeys::kSignedInAt, std::to_string(engine::Clock::Main().Now().ToUnixSeconds()));
     ++run_;
     SetState(InitState::Uninitialized);
     lastGetId_ = Now() - kBetweenGetIds;
@@ -227,7 +228,8 @@ void AwsUplink::OnAuthTokenRemoved(const std::string& provider) {
     FollowBackend();
     Restart();
     Secrets().Delete(UplinkKeys::kOwnSaveWins);
-    savePwChangedLocally_ = false;
+    Secrets().Delete(UplinkKeys::kPasswordChanged);
+    Secrets().Delete(UplinkKeys::kSignedInAt);
     const std::string id = Secrets().GetString(UplinkKeys::kOwnSaveId);
     const std::string password = Secrets().GetString(UplinkKeys::kOwnSavePw);
     Secrets().Delete(UplinkKeys::kOwnSaveId);
@@ -360,11 +362,12 @@ void AwsUplink::PutSaveIntoDataset() {
 bool AwsUplink::ChangeSavegamePassword(std::optional<std::string> password) {
     if (!CanChangePassword()) return false;
     if (password && password->empty()) throw std::invalid_argument("SavePw is empty!");
-    savePwChangedLocally_ = true;
     savePw_ = password ? std::move(*password) : NewSecret(8);
     PutSaveIntoDataset();
-    AdoptSave(saveId_, savePw_);
     SetState(InitState::NeedSync);
+    Secrets().SetInt(UplinkKeys::kPasswordChanged, 1);
+    Secrets().Delete(UplinkKeys::kUploadedTo);
+    AdoptSave(saveId_, savePw_);
     return true;
 }
 

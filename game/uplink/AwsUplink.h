@@ -158,9 +158,8 @@ private:
     float lastGetId_ = 0, authCooldownEnds_ = 0;
     int silences_ = 0;    // calls in a row that had no answer
     float nextSync_ = 0;  // after one that failed
-    int authErrors_ = 0, credentialsExpiredRetries_ = 0, syncRounds_ = 0;
-    bool savePwChangedLocally_ = false;  // and not yet synced
-    bool isSyncLogWanted_ = false;       // after a conflict: the next good sync reports what led to it
+    int authErrors_ = 0, credentialsExpiredRetries_ = 0, syncRounds_ = 0, merges_ = 0;
+    bool isSyncLogWanted_ = false;  // after a conflict: the next good sync reports what led to it
 };
 
 extern template class SceneSingleton<AwsUplink>;

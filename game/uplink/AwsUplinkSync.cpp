@@ -13,6 +13,7 @@ namespace {
 
 /// Each conflict that is kept costs a round more.
 constexpr int kMostRounds = 4;
+constexpr int kMostMerges = 10;     // while the program runs
 constexpr float kLongestWait = 60;  // after a sync that failed
 
 bool IsSaveRecord(const std::string& key) { return key == UplinkKeys::kSaveId || key == UplinkKeys::kSavePw; }
@@ -69,8 +70,9 @@ void AwsUplink::Resolve(const std::vector<SyncedDataset::Conflict>& conflicts) {
     const bool isSaveIdDisputed = std::ranges::any_of(conflicts, isAboutSaveId);
     const bool isRemoteEmpty = std::ranges::any_of(conflicts, isEmptySave);
     const bool isBackendNew = secrets.GetInt(UplinkKeys::kOwnSaveWins) == 1;
+    const bool isPasswordChanged = secrets.GetInt(UplinkKeys::kPasswordChanged) == 1;
     for (const SyncedDataset::Conflict& conflict : conflicts) {
-        const bool isNewer = savePwChangedLocally_ && conflict.remote.Key == UplinkKeys::kSavePw && !isSaveIdDisputed &&
+        const bool isNewer = isPasswordChanged && conflict.remote.Key == UplinkKeys::kSavePw && !isSaveIdDisputed &&
                              conflict.remote.DeviceTime != engine::DateTimeOffset() &&
                              conflict.local.DeviceTime > conflict.remote.DeviceTime;
         const char* const why = isNewer         ? "Using local value, because savePwChangedLocallyOnRequest"
@@ -81,7 +83,7 @@ void AwsUplink::Resolve(const std::vector<SyncedDataset::Conflict>& conflicts) {
         playerInfo_->Resolve(conflict, why != nullptr);
         if (!isNewer) isSyncLogWanted_ = true;
     }
-    savePwChangedLocally_ = false;
+    secrets.Delete(UplinkKeys::kPasswordChanged);
 }
 
 void AwsUplink::OnSyncSuccess() {
@@ -90,9 +92,9 @@ void AwsUplink::OnSyncSuccess() {
     secrets.SetString(UplinkKeys::kLastSync, std::to_string(engine::Clock::Main().Now().ToUnixSeconds()));
     secrets.Delete(UplinkKeys::kSyncOwed);
     secrets.Delete(UplinkKeys::kOwnSaveWins);
+    secrets.Delete(UplinkKeys::kPasswordChanged);
     const bool isRefusedCallWaiting = std::ranges::any_of(invokes_, &InvokeData::refused);
     if (!isRefusedCallWaiting) ResetAuthErrors();
-    savePwChangedLocally_ = false;
     if (state_ == InitState::Syncing) SetState(InitState::Ready);
 
     const std::string id = playerInfo_->Get(UplinkKeys::kSaveId), password = playerInfo_->Get(UplinkKeys::kSavePw);
@@ -133,6 +135,7 @@ void AwsUplink::OnSyncFailure(const BackendReply& failure) {
 void AwsUplink::Merge(const std::vector<std::string>& names) {
     isSyncLogWanted_ = true;
     for (const std::string& name : names) {
+        if (++merges_ > kMostMerges) return;  // the next start goes on
         Logger::Debug("Sync: Requesting remote for merge " + name);
         Call(
             "Merge", BackendPaths::kDataset,

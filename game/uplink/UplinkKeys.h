@@ -13,6 +13,9 @@ inline constexpr const char* kSyncOwed = "CognitoNSync";
 inline constexpr const char* kLastSync = "AwsU.LastSync";  // Unix seconds as text
 inline constexpr const char* kLastServer = "AwsU.LastServer";
 inline constexpr const char* kOwnSaveWins = "AwsU.OwnSaveWins";  // over what a backend has that was chosen just now
+inline constexpr const char* kPasswordChanged = "AwsU.PasswordChanged";  // by the player, and not yet synced
+inline constexpr const char* kUploadedTo = "AwsU.UploadedTo";  // the server that took the last save of this slot
+inline constexpr const char* kSignedInAt = "AwsU.SignedInAt";  // Unix seconds as text
 
 inline constexpr const char* kSyncAction = "SyncAsync";
 

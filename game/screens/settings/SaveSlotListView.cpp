@@ -28,6 +28,7 @@ namespace {
 
 constexpr int kMostSlots = 3;  // that the player may use
 constexpr int kLongestName = 64;
+constexpr size_t kMostShown = 100;
 
 struct SaveSlot {
     engine::DateTimeOffset time;
@@ -42,7 +43,7 @@ std::vector<SaveSlot> SlotsOf(const SlotListResponseData& answer) {
         return i < list.size() ? list[i] : typename std::decay_t<decltype(list)>::value_type{};
     };
     std::vector<SaveSlot> slots;
-    for (size_t i = 0; i < answer.SaveGameTime.size(); ++i) {
+    for (size_t i = 0; i < answer.SaveGameTime.size() && slots.size() < kMostShown; ++i) {
         if (at(answer.Pw, i).empty()) continue;
         slots.push_back({answer.SaveGameTime[i], at(answer.SaveGamePrestige, i), at(answer.SaveGameName, i),
                          at(answer.SaveGameDeviceName, i), at(answer.Pw, i), at(answer.Gems, i),

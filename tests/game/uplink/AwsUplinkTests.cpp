@@ -63,6 +63,17 @@ TEST_F(AwsUplinkTests, AChangeOfSlotHoldsAgainstOlderOnesAndYieldsToOtherMachine
     EXPECT_EQ(Link().SavePw(), "33333333");
     EXPECT_EQ(Remote("SavePw"), "33333333");
 
+    // The program ends before the change is told.
+    ChangeRemote("SavePw", "22222222");
+    Pass(1);
+    EXPECT_TRUE(Link().ChangeSavegamePassword("55555555"));
+    EndGame();
+    ReopenSecrets();
+    StartGame();
+    Pass(3);
+    EXPECT_EQ(Link().SavePw(), "55555555");
+    EXPECT_EQ(Remote("SavePw"), "55555555");
+
     // The sign-in is lost before the change is told: the id is told anew too, and it is the same.
     Link().ChangeSavegamePassword("44444444");
     Link().ForceAuthLost();
@@ -70,6 +81,18 @@ TEST_F(AwsUplinkTests, AChangeOfSlotHoldsAgainstOlderOnesAndYieldsToOtherMachine
     EXPECT_TRUE(Link().IsReady());
     EXPECT_EQ(Link().SavePw(), "44444444");
     EXPECT_EQ(Remote("SavePw"), "44444444");
+}
+
+TEST_F(AwsUplinkTests, ABackendThatNamesOtherDatasetsWithoutEndIsNotAskedForAllOfThem) {
+    StartGame();
+    Pass(3);
+    const int before = backend.Count(BackendPaths::kDataset);
+    for (int i = 0; i < 300; ++i) backend.merged.push_back(std::to_string(i));
+    Sync();
+    Pass(60);
+    const int calls = backend.Count(BackendPaths::kDataset) - before;
+    EXPECT_GE(calls, 20) << "two for each, and the syncs between them";
+    EXPECT_LE(calls, 60);
 }
 
 TEST_F(AwsUplinkTests, WithoutItsOwnRecordsABackendGetsThoseOfTheDevice) {

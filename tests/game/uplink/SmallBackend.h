@@ -78,6 +78,7 @@ public:
     std::vector<Answer> answers;                                           // to the next bundles
     Making usualAnswer;                                                    // to each request of the others
     std::map<std::string, std::map<std::string, DatasetRecord>> datasets;  // by identity
+    std::vector<std::string> merged;                                       // that every sync names
     std::string country = "DE";
     double credentialsHold = 3600, tokenHolds = 24 * 3600;
 
@@ -109,7 +110,7 @@ private:
             own = record;
             ++own.SyncCount;
         }
-        DatasetResponse response;
+        DatasetResponse response{.Records = {}, .Merged = merged};
         for (const auto& [key, record] : records) response.Records.push_back(record);
         return {200, StringSerializationApi::Serialize(response, true)};
     }
@@ -139,6 +140,9 @@ protected:
         AccountHandler::Instance()->Setup();
         Uplink::Instance()->RequestTransmissionAllowed = true;
     }
+    /// Loses what was not saved.
+    void ReopenPreferences() { engine::Preferences::Main().Open(folder_ / "preferences"); }
+    void ReopenSecrets() { engine::Preferences::Secrets().Open(folder_ / "secrets"); }
     static void EndGame() { engine::Scenes::UnloadAll(); }
     void Pass(double seconds) {
         for (; seconds > 0; seconds -= 0.25) {
