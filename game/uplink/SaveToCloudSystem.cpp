@@ -1,9 +1,11 @@
 #include "game/uplink/SaveToCloudSystem.h"
 
+#include <cmath>
 #include <limits>
 
 #include "engine/device/DeviceModel.h"
 #include "engine/scene/Scenes.h"
+#include "engine/storage/Preferences.h"
 #include "engine/time/Clock.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/Contexts.h"
@@ -24,8 +26,10 @@
 #include "game/saves/SaveGameInfoExt.h"
 #include "game/saves/SaveGameTools.h"
 #include "game/uplink/AwsUplink.h"
+#include "game/uplink/BackendChoice.h"
 #include "game/uplink/ServerSaves.h"
 #include "game/uplink/Uplink.h"
+#include "game/uplink/UplinkKeys.h"
 
 namespace game {
 namespace {
@@ -48,6 +52,25 @@ void LogResult(std::string_view result, std::string_view exception) {
 engine::DateTimeOffset TrustedNow(Contexts& contexts) {
     if (!contexts.appState->hasNtpTimeHandler()) return engine::Clock::Main().Now();
     return contexts.appState->ntpTimeHandler().TimeCalculator->GetCurrentTimeClamped();
+}
+
+/// Also when the clock was set back a little since; a time that is far ahead was never true.
+bool IsLessThanADayAgo(engine::DateTimeOffset time) {
+    return std::abs((engine::Clock::Main().Now() - time).TotalSeconds()) < kDay;
+}
+
+/// An upload to another backend keeps nothing safe on this one. Whoever has signed in gives the machine whose key he
+/// used a day to bring its kingdom, before his own may fill the empty place.
+bool IsUploadedForToday(GameMetaStateContext& meta) {
+    const engine::Preferences& secrets = engine::Preferences::Secrets();
+    const std::string signedInAt = secrets.GetString(UplinkKeys::kSignedInAt);
+    if (!signedInAt.empty() &&
+        IsLessThanADayAgo(engine::DateTimeOffset::FromUnixSeconds(std::atoll(signedInAt.c_str())))) {
+        return true;
+    }
+    const bool isThere =
+        secrets.Has(UplinkKeys::kUploadedTo) && secrets.GetString(UplinkKeys::kUploadedTo) == BackendChoice::Address();
+    return isThere && meta.hasSaveGameInfo() && IsLessThanADayAgo(meta.saveGameInfo().CloudSaveTime);
 }
 
 int LatestCheckpointId(Contexts& contexts) {
@@ -89,9 +112,7 @@ void SaveToCloudSystem::UploadWhenDue(const std::string& save) {
     }
     if (!app.isForceCloudSyncAfterNextLocalSave() && !TransactionTools::HasUnconfirmedChest(meta)) {
         const bool isWorthIt = (meta.hasPrestige() && meta.prestige().Value != 0) || OwnedLand() > kLandWorthKeeping;
-        const engine::DateTimeOffset last =
-            meta.hasSaveGameInfo() ? meta.saveGameInfo().CloudSaveTime : engine::DateTimeOffset();
-        if (!isWorthIt || (engine::Clock::Main().Now() - last).TotalSeconds() < kDay) return;
+        if (!isWorthIt || IsUploadedForToday(meta)) return;
         if (RealTime() - app.lastCloudSave().LastSaveEngineSecond < kSaveDelaySeconds) return;
     }
     app.ReplaceLastCloudSave(RealTime() - kSaveDelaySeconds - 30);
@@ -116,8 +137,11 @@ void SaveToCloudSystem::UploadAsAsked(const std::string& save) {
 
 void SaveToCloudSystem::SendSave(const std::string& save) {
     saveInProgress_ = true;
+    auto request = std::make_shared<SaveGameRequestData>(CreateSaveRequest(save, OwnedLand(), &contexts_));
+    // Under another device id the next start would take this save for that of another machine.
+    engine::Preferences::Main().Save();
     Uplink::Instance()->Queue().AddRequest(
-        RequestType::SaveGame, std::make_shared<SaveGameRequestData>(CreateSaveRequest(save, OwnedLand(), &contexts_)),
+        RequestType::SaveGame, std::move(request),
         [this, alive = std::weak_ptr(alive_)](const Request& request, const RequestError& error) {
             if (alive.expired()) return;
             // Only after all of it, the device's own save too: until a chest is confirmed each save is sent.
@@ -202,6 +226,7 @@ void SaveToCloudSystem::OnAccepted(const SaveGameResponseData& answer) {
     info.VersionId = answer.VersionCode;
     info.CloudSaveTime = TrustedNow(contexts_);
     SaveGameInfoExt::AddToSaveHistory(info, info.CloudSaveTime);
+    engine::Preferences::Secrets().SetString(UplinkKeys::kUploadedTo, BackendChoice::Address());
     Tell(true, Result::kSaved);
     GameSaveSystem::Save(contexts_, GameSaveSystem::On::ThisThread);
     LogResult(Format("checkpoint set and saved s:{0} c:{1}", answer.Checkpoint ? answer.Checkpoint->CpId : -1,

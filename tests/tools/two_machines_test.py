@@ -1,6 +1,8 @@
 #!/usr/bin/env python3
 """A player goes on with his kingdom on a second machine, and the first one then takes over what he did there.
 
+The kingdom is older than the server: the backend inside the game has had it today.
+
 Usage: two_machines_test.py PATH_OF_WAINWRIGHT PATH_OF_WAINWRIGHT_SERVER
 """
 import re
@@ -21,7 +23,7 @@ tap send
 wait 100
 """
 # What is new stands open at the first visit.
-SIGN_IN = """
+OPEN_ACCOUNT = """
 wait 1
 show SettingsView
 wait 0.5
@@ -33,6 +35,12 @@ wait 0.5
 tap signIn
 wait key
 wait 0.5
+"""
+COPY = OPEN_ACCOUNT + """
+tap copy
+wait 100
+"""
+SIGN_IN = OPEN_ACCOUNT + """
 tap key
 wait 0.2
 type {line}
@@ -64,11 +72,14 @@ def main(folder):
     try:
         while not (address := re.search("'(https:.*)'", server.stdout.readline())):
             assert server.poll() is None, "the server does not start"
-        stored = play(first, UPLOAD, "--server", address[1], "--kingdom", "20", until=STORED)
+        play(first, UPLOAD, "--kingdom", "20", until=STORED)
+        stored = play(first, COPY, "--server", address[1], until=STORED)
         key = re.search("Secret=([0-9a-f]{32})", (first / "secrets").read_text())[1]
 
-        later = play(second, SIGN_IN.format(line=f"{key}@{address[1]}"), until=STORED)
-        assert later > stored
+        play(second, UPLOAD, "--kingdom", "6", until=STORED)
+        taken = play(second, SIGN_IN.format(line=f"{key}@{address[1]}"), until=LOADED)
+        assert taken == stored, f"{taken} instead of {stored}"
+        later = play(second, UPLOAD, until=STORED)
         taken = play(first, "wait 100", until=LOADED)
         assert taken == later, f"{taken} instead of {later}"
     finally:

@@ -17,7 +17,10 @@ class AccountCard final : public engine::View {
 public:
     void OnCreated() override {
         Listen(signIn->Clicked(), [this] { OnSignIn(); });
-        Listen(copy->Clicked(), [] { engine::Clipboard::Set(KeySignIn::Line()); });
+        Listen(copy->Clicked(), [this] {
+            engine::Clipboard::Set(KeySignIn::Line());
+            if (!saving_.IsRunning()) AfterUpload([] {});  // the other device finds the kingdom there
+        });
         Listen(use->Clicked(), [this] { Enter(); });
         Listen(key->Submitted(), [this](auto&&...) { Enter(); });
     }

@@ -95,10 +95,44 @@ TEST_F(SaveToCloudTests, OnlyGamesWorthKeepingGoThereByThemselvesOnceADay) {
     EXPECT_EQ(uploadsAfterSave(0), 1);
     EXPECT_EQ(uploadsAfterSave(23 * 3600), 0);
     EXPECT_EQ(uploadsAfterSave(2 * 3600), 1);
+    Info().CloudSaveTime = engine::Clock::Main().Now() + engine::TimeSpan::FromSeconds(600);
+    EXPECT_EQ(uploadsAfterSave(100), 0) << "a clock was set back a little";
+    Info().CloudSaveTime = engine::Clock::Main().Now() + engine::TimeSpan::FromSeconds(1e9);
+    EXPECT_EQ(uploadsAfterSave(100), 1) << "it was never so late";
     contexts().appState->isForceCloudSyncAfterNextLocalSave(true);
     EXPECT_EQ(uploadsAfterSave(1), 1);
     contexts().appState->isAppSuspended(true);
     EXPECT_EQ(uploadsAfterSave(48 * 3600), 0);
+}
+
+TEST_F(SaveToCloudTests, AnotherBackendGetsTheGameAtOnceAndAnotherPlayersSlotAfterADay) {
+    const auto uploadsAfterSave = [this](double secondsLater) {
+        engine::Clock::Main().Advance(secondsLater);
+        saves = 0;
+        EXPECT_TRUE(game.Save());
+        Play(12);
+        return saves;
+    };
+    contexts().gameMetaState->ReplacePrestige(3);
+    EXPECT_EQ(uploadsAfterSave(0), 1);
+    engine::Preferences::Secrets().SetString("AwsU.UploadedTo", "https://elsewhere.org");
+    EXPECT_EQ(uploadsAfterSave(100), 1);
+    EXPECT_EQ(uploadsAfterSave(100), 0);
+
+    key = std::string(32, 'a');
+    AccountHandler::Instance()->GplayLogin(true, false);
+    engine::Preferences::Secrets().Delete("AwsU.UploadedTo");
+    EXPECT_EQ(uploadsAfterSave(100), 0) << "the machine with that key goes first";
+    EXPECT_EQ(uploadsAfterSave(25 * 3600), 1);
+}
+
+TEST_F(SaveToCloudTests, TheDeviceIsKnownOnDiskBeforeTheBackendHearsOfIt) {
+    SaveGameTools::ResetDeviceId();
+    contexts().appState->isForceCloudSyncAfterNextLocalSave(true);
+    EXPECT_TRUE(game.Save());
+    const std::string sent = SaveGameTools::GetDeviceId();
+    ReopenPreferences();  // the program has died
+    EXPECT_EQ(SaveGameTools::GetDeviceId(), sent);
 }
 
 TEST_F(SaveToCloudTests, WhoAsksForASaveHearsHowItWent) {
