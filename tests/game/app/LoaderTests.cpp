@@ -39,6 +39,13 @@ TEST_F(Loader, StartsTheGame) {
     EXPECT_EQ(engine::Scenes::Count<LoadMainScene>(), 0);
 }
 
+TEST_F(Loader, WaitsForNobodyWhereNobodyWatches) {
+    LoadMainScene::SetWatched(false);
+    BootFlags::SetSaveFailed();
+    Play(60);
+    EXPECT_TRUE(Plays());
+}
+
 TEST_F(Loader, StartsNoGameWithoutContent) {
     const ContentFolder empty;
     Play(60);

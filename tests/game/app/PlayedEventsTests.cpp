@@ -1,5 +1,6 @@
 #include "engine/ui/Selectable.h"
 #include "engine/ui/Template.h"
+#include "engine/ui/TextInput.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/rules/devtools/DeveloperTools.h"
 #include "game/rules/devtools/Kingdom.h"
@@ -134,6 +135,26 @@ TEST_F(PlayedEvents, TellOfEachRow) {
         for (const char* line : row.told) EXPECT_THAT(heard.lines, Contains(StartsWith(line))) << "when " << row.when;
         heard.lines.clear();
     }
+}
+
+TEST_F(PlayedEvents, AreNotHeldUpByAnEndlessListOfSaves) {
+    {
+        const std::lock_guard lock(backend.mutex);
+        backend.usualAnswer = [](const Request& request) {
+            const auto list = std::dynamic_pointer_cast<SlotListResponseData>(ListSaves(request));
+            if (!list) return std::shared_ptr<ResponseData>();
+            list->SaveGameTime.resize(300, SmallBackend::Time());
+            list->Pw.resize(300, "77777777");
+            return std::shared_ptr<ResponseData>(list);
+        };
+    }
+    UiController::Instance()->ShowSaveSlotListView();
+    for (int i = 0; i < 600 && !engine::Scenes::Find("slot/Row/load"); ++i) engine::RunFrame(1.0 / 60);
+    int rows = 0;
+    UiController::Instance()->SaveSlotListView->Object().ForEachInChildren<engine::TextInput>(
+        [&](engine::TextInput&) { ++rows; }, true);
+    EXPECT_GE(rows, 100);
+    EXPECT_LE(rows, 101) << "with the row that the others are made from";
 }
 
 }  // namespace

@@ -139,6 +139,7 @@ TEST_F(Saves, ADamagedOneIsPutAsideForTheOneBefore) {
     SaveGameTools::ReplaceNewest("");
     EXPECT_FALSE(SaveGameTools::HasSaveGame());
     EXPECT_EQ(SaveGameTools::OlderSave(), Stored("bak_save5"));
+    EXPECT_EQ(Stored("save2_damaged"), "{}") << "the newest of what was put aside";
 
     Store("save2", R"({"APV":348,"Data":[[]]})");
     EXPECT_THAT([] { StoredGame(); }, testing::ThrowsMessage<std::runtime_error>("Can't load savegame."));
