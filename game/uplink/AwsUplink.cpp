@@ -366,7 +366,7 @@ bool AwsUplink::ChangeSavegamePassword(std::optional<std::string> password) {
     PutSaveIntoDataset();
     SetState(InitState::NeedSync);
     Secrets().SetInt(UplinkKeys::kPasswordChanged, 1);
-    Secrets().Delete(UplinkKeys::kUploadedTo);
+    for (const char* key : {UplinkKeys::kUploadedTo, UplinkKeys::kSignedInAt}) Secrets().Delete(key);
     AdoptSave(saveId_, savePw_);
     return true;
 }

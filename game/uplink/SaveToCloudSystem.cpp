@@ -55,22 +55,25 @@ engine::DateTimeOffset TrustedNow(Contexts& contexts) {
 }
 
 /// Also when the clock was set back a little since; a time that is far ahead was never true.
-bool IsLessThanADayAgo(engine::DateTimeOffset time) {
-    return std::abs((engine::Clock::Main().Now() - time).TotalSeconds()) < kDay;
+bool IsLessThanADayAgo(engine::DateTimeOffset time, engine::DateTimeOffset now) {
+    return std::abs((now - time).TotalSeconds()) < kDay;
 }
 
 /// An upload to another backend keeps nothing safe on this one. Whoever has signed in gives the machine whose key he
 /// used a day to bring its kingdom, before his own may fill the empty place.
-bool IsUploadedForToday(GameMetaStateContext& meta) {
+bool IsUploadedForToday(Contexts& contexts) {
     const engine::Preferences& secrets = engine::Preferences::Secrets();
-    const std::string signedInAt = secrets.GetString(UplinkKeys::kSignedInAt);
-    if (!signedInAt.empty() &&
-        IsLessThanADayAgo(engine::DateTimeOffset::FromUnixSeconds(std::atoll(signedInAt.c_str())))) {
-        return true;
-    }
+    const engine::DateTimeOffset now = engine::Clock::Main().Now();
+    const auto signedIn =
+        engine::DateTimeOffset::FromUnixSeconds(std::atoll(secrets.GetString(UplinkKeys::kSignedInAt).c_str()));
+    if (IsLessThanADayAgo(signedIn, now)) return true;
     const bool isThere =
         secrets.Has(UplinkKeys::kUploadedTo) && secrets.GetString(UplinkKeys::kUploadedTo) == BackendChoice::Address();
-    return isThere && meta.hasSaveGameInfo() && IsLessThanADayAgo(meta.saveGameInfo().CloudSaveTime);
+    if (!isThere || !contexts.gameMetaState->hasSaveGameInfo()) return false;
+    // That is the server's time, and the device's clock may be days behind it.
+    AppStateContext& app = *contexts.appState;
+    return IsLessThanADayAgo(contexts.gameMetaState->saveGameInfo().CloudSaveTime,
+                             app.hasNtpTimeHandler() ? app.ntpTimeHandler().TimeCalculator->GetCurrentTime() : now);
 }
 
 int LatestCheckpointId(Contexts& contexts) {
@@ -112,7 +115,7 @@ void SaveToCloudSystem::UploadWhenDue(const std::string& save) {
     }
     if (!app.isForceCloudSyncAfterNextLocalSave() && !TransactionTools::HasUnconfirmedChest(meta)) {
         const bool isWorthIt = (meta.hasPrestige() && meta.prestige().Value != 0) || OwnedLand() > kLandWorthKeeping;
-        if (!isWorthIt || IsUploadedForToday(meta)) return;
+        if (!isWorthIt || IsUploadedForToday(contexts_)) return;
         if (RealTime() - app.lastCloudSave().LastSaveEngineSecond < kSaveDelaySeconds) return;
     }
     app.ReplaceLastCloudSave(RealTime() - kSaveDelaySeconds - 30);

@@ -99,6 +99,10 @@ TEST_F(SaveToCloudTests, OnlyGamesWorthKeepingGoThereByThemselvesOnceADay) {
     EXPECT_EQ(uploadsAfterSave(100), 0) << "a clock was set back a little";
     Info().CloudSaveTime = engine::Clock::Main().Now() + engine::TimeSpan::FromSeconds(1e9);
     EXPECT_EQ(uploadsAfterSave(100), 1) << "it was never so late";
+    game.calculator.SetNewTimeFromTrustedSource(engine::Clock::Main().Now() + engine::TimeSpan::FromSeconds(1e6));
+    contexts().appState->isForceCloudSyncAfterNextLocalSave(true);
+    EXPECT_EQ(uploadsAfterSave(1), 1);
+    EXPECT_EQ(uploadsAfterSave(100), 0) << "the device's clock is late";
     contexts().appState->isForceCloudSyncAfterNextLocalSave(true);
     EXPECT_EQ(uploadsAfterSave(1), 1);
     contexts().appState->isAppSuspended(true);
