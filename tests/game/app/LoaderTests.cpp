@@ -23,6 +23,7 @@ protected:
         engine::Scenes::Load("Loader");
     }
     ~Loader() override {
+        LoadMainScene::SetWatched(true);
         engine::Scenes::UnloadAll();
         engine::Preferences::Main().DeleteAll();
         EXPECT_TRUE(engine::Workers::End(std::chrono::seconds(30)));
