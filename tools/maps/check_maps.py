@@ -109,6 +109,12 @@ class World:
     def village_buildings(self, centre):
         return {c: b for c, b in self.building.items() if c in self.owned_by_villages and 0 < steps(c, centre) < 3}
 
+    def governed(self, centre):
+        """The village's buildings that its governor reaches: beside the centre, or beyond one that can be crossed."""
+        own = self.village_buildings(centre)
+        inner = [c for c in own if steps(c, centre) == 1]
+        return {c for c in own if c in inner or any(n in inner and self.terrain[n] in LAND for n in around(c))}
+
     def near(self, distance, terrain):
         """Tiles of a terrain that can be claimed from the home region within some steps of the castle."""
         return sum(self.terrain[c] == terrain and steps(c, self.castle) <= distance and c not in self.building
@@ -191,6 +197,8 @@ def check_villages(w):
         belong.update(list(around_it))
         if not 3 <= len(around_it) <= 6:
             yield f"village {number} has {len(around_it)} buildings"
+        if beyond := set(around_it) - w.governed(centre):
+            yield f"the governor of village {number} helps nobody at {sorted(beyond)}"
         if any(steps(centre, other) < 5 for other in w.village if other != centre) or steps(centre, w.castle) < 5:
             yield f"village {number} is too close to another or to the castle"
         if sum(n in w.walked[3] for n in around(centre)) < 2:

@@ -384,13 +384,18 @@ class Map:
         self.village[centre] = number
         self.terrain[centre] = "Grassland"
         self.building[centre] = ("VillageCenter", number)
-        for kind in kinds:      # on ground that suits it, else on dry land, with room between the buildings
+        inner = set()           # beside the centre, on land: over these its governor reaches the others
+        for kind in sorted(kinds, key=lambda kind: VILLAGE_TERRAIN[kind] not in LAND):
+            # On ground that suits it, else on dry land, with room between the buildings.
             ground = VILLAGE_TERRAIN[kind]
             cells = [c for c in disc(centre, 2) if self.terrain.get(c) in LAND | {ground} and self.is_free(c)]
             cell = min(cells, key=lambda c: 3 * (self.terrain[c] != ground) + self.rng.random()
+                       + 9 * (inner.isdisjoint(self.around(c)) if inner else steps(c, centre) > 1)
                        + sum(n in self.building for n in self.around(c)))
             self.terrain[cell] = ground
             self.building[cell] = (kind, 0)
+            if steps(cell, centre) == 1 and ground in LAND:
+                inner.add(cell)
 
     def pitch_camps(self, outside):
         """The farther from the castle, the larger the camp."""
