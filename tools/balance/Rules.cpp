@@ -24,7 +24,8 @@ constexpr BuildingType kOthers[] = {Settlement, Castle,        FoodStore, Stockp
                                     Academy,    VillageCenter, Bridge,    Tunnel,    TradingPost};
 constexpr BuildingType kUnlockedWithoutResearch[] = {Settlement, Castle,  Foodgatherer, FoodStore, Woodcutter,
                                                      Stockpile,  Library, Shaman,       University};
-constexpr BuildingType kTransportTargets[] = {FoodStore, Stockpile, Library, Castle, University, Academy, TradingPost};
+constexpr BuildingType kTransportTargets[] = {FoodStore, Stockpile,   Library, Castle, University,
+                                              Academy,   TradingPost, Bridge,  Tunnel};
 constexpr std::string_view kTransportTraits[] = {"Trt.FGG.FoodTrans", "Trt.MGG.MatTrans", "Trt.SGG.SciTrans",
                                                  "Trt.AGG.AllTrans"};
 constexpr int kLevelRows = 100;
