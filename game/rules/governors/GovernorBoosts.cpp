@@ -23,11 +23,9 @@ CastleGovernorEffectTier GovernorTools::GetCastleGovEffect(Contexts& contexts, H
     if (!cache.NeutralVillageCollectionRadius.contains(position)) return None;
 
     const GameEntity* const castle = GridEntityExt::GetCastleCell(*contexts.game);
-    const HexCoord home = GridEntityExt::GetCastlePos(*contexts.game);
     const GameEntity* const cell = GridEntityExt::GetGridEntitySafe(*contexts.game, position);
     if (!castle || !cell) return None;
-    for (const GameMetaStateEntity* governor : contexts.gameMetaState->GetEntitiesWithGridPosition(home)) {
-        if (!governor->hasGovernorTraits() || GetDeploymentCell(contexts, *governor) != castle) continue;
+    for (int slot = 0; const GameMetaStateEntity* governor = GetDeployedGovernor(contexts, *castle, slot); ++slot) {
         const bool wouldReach = std::ranges::any_of(governor->governorTraits().Roll, [&](const auto& roll) {
             const GovernorTrait* const trait = BalanceTools::Data().GovernorTraits.Find(roll.first);
             return trait && CheckTraitFilters(*trait, *cell);
@@ -49,16 +47,9 @@ bool GovernorTools::CheckTraitFilters(const GovernorTrait& trait, const GameEnti
 
 namespace {
 
-GameMetaStateEntity* FindGovernorAt(Contexts& contexts, HexCoord place) {
-    for (GameMetaStateEntity* governor : contexts.gameMetaState->GetEntitiesWithGridPosition(place)) {
-        if (governor->hasGovernorTraits() && governor->hasLevel() && !governor->isItemConsumed()) return governor;
-    }
-    return nullptr;
-}
-
 /// Everybody who watches the governor looks again. Answers false when nobody is there.
 bool TouchGovernorAt(Contexts& contexts, HexCoord place) {
-    GameMetaStateEntity* const governor = FindGovernorAt(contexts, place);
+    GameMetaStateEntity* const governor = GovernorTools::GetGovernorAt(contexts, place);
     if (governor) governor->ReplaceLevel(governor->level());
     return governor;
 }

@@ -13,15 +13,8 @@
 namespace game {
 namespace {
 
-/// The governor at a cell, counted from 0 in the order in which the cell's places are taken.
-GameMetaStateEntity* FindAt(Contexts& contexts, const GameEntity& cell, int place) {
-    for (GameMetaStateEntity* item :
-         contexts.gameMetaState->GetEntitiesWithGridPosition(GridEntityExt::GetCellPosition(cell))) {
-        const bool isHere = item->hasGovernorTraits() && item->hasResourceTable() && !item->isItemConsumed() &&
-                            !item->hasGovernorEphemeral();
-        if (isHere && place-- == 0) return item;
-    }
-    return nullptr;
+GameMetaStateEntity* FindAt(Contexts& contexts, const GameEntity& cell, int slot) {
+    return GovernorTools::GetGovernorAt(contexts, GridEntityExt::GetCellPosition(cell), slot);
 }
 
 void RerouteCarts(Contexts& contexts) { contexts.resourceCollectors->isResourceCollectionScheduleDirty(true); }
@@ -43,6 +36,15 @@ ResourceType GovernorTools::GetGovernorResourceType(const GameMetaStateEntity& g
 
 float GovernorTools::GetTraitRoll(const GameMetaStateEntity& governor, const std::string& traitId) {
     return governor.hasGovernorTraits() ? governor.governorTraits().Roll.ValueOr(traitId, -1) : -1;
+}
+
+GameMetaStateEntity* GovernorTools::GetGovernorAt(Contexts& contexts, HexCoord place, int slot) {
+    for (GameMetaStateEntity* item : contexts.gameMetaState->GetEntitiesWithGridPosition(place)) {
+        const bool isHere = item->hasGovernorTraits() && item->hasResourceTable() && !item->isItemConsumed() &&
+                            !item->hasGovernorEphemeral();
+        if (isHere && slot-- == 0) return item;
+    }
+    return nullptr;
 }
 
 GameMetaStateEntity* GovernorTools::GetGovernorInTraining(Contexts& contexts, const GameEntity& academy) {

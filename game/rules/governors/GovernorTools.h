@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "game/lib/Enums.h"
+#include "game/lib/HexCoord.h"
 
 namespace game {
 
@@ -22,6 +23,8 @@ ResourceType GetGovernorResourceType(const GameMetaStateEntity& governor);
 /// -1 for a trait that he does not have.
 float GetTraitRoll(const GameMetaStateEntity& governor, const std::string& traitId);
 
+/// Those at a place count from 0, in the order in which its slots are taken. A village's offer is not there.
+GameMetaStateEntity* GetGovernorAt(Contexts& contexts, HexCoord place, int slot = 0);
 /// None for a cell without one, and for what is no academy.
 GameMetaStateEntity* GetGovernorInTraining(Contexts& contexts, const GameEntity& academy);
 /// The slots of a castle or village centre count from 0. None for an empty one, and for every other building.

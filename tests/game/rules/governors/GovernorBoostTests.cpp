@@ -35,7 +35,7 @@ protected:
                                 {"Edicts", {1, 2, 9, 1, Effect::EdictPower, {}, {Farm}}}};
         data->CastleRadiusIncreaseLevels = {1, 5};
         data->CastleGovernorPowerMultiplier = {1, 1.5f};
-        data->VillageGovernorPowerMultiplier = {3};
+        data->VillageGovernorPowerMultiplier = {3, 6};
         data->GovernorTraitLevelScale = {1, 2};
         data->Techtree.Data["Tech.Castle"].AmountUnlock = {2};
         Activate();
@@ -151,6 +151,21 @@ TEST_F(GovernorBoosts, OfAVillageReachItsOwnTilesAndItsTradeRoutes) {
     EXPECT_TRUE(governor.hasGridPosition() && !second.hasGridPosition()) << "a village has one";
     At(center).ReplaceBuilding(Farm);
     EXPECT_EQ(Production(near), 0) << "nobody lives there now";
+}
+
+TEST_F(GovernorBoosts, OfAVillageGrowWithItAlsoBesideItsOffer) {
+    const HexCoord center{0, 2}, near{1, 1};
+    Build(center, VillageCenter);
+    Build(near, Farm);
+    CellStateTools::AddCellStateFlags(At(near), CellStates::AffectedByVillage);
+    GameMetaStateEntity& offer = AddGovernor(*contexts.gameMetaState, {{"Farms", 9}, {"Edicts"}});
+    offer.AddGovernorEphemeral(0, 0, 1, 1, 25);
+    offer.AddGridPosition(center);
+    const GameMetaStateEntity& governor = Deploy({{"Farms", 1.5f}, {"Edicts"}}, center);
+    EXPECT_EQ(Production(near), 4.5);
+    At(center).ReplaceLevel(2);
+    EXPECT_EQ(Production(near), 9);
+    EXPECT_EQ(GovernorTools::GetGovernorAt(contexts, center), &governor);
 }
 
 /// In the whole game: the solver knows the governor by his boosts alone.
