@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "engine/time/Clock.h"
+#include "engine/tween/Tween.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/Registered.h"
@@ -65,7 +66,10 @@ private:
             return;
         }
         if (awaited_.Get() == cell && !hasBegun_) return;
-        if (awaited_.Get() == cell && GridEntityExt::IsBandit(*cell)) sinceDefeat_ = -1;  // to be read first
+        if (awaited_.Get() == cell && GridEntityExt::IsBandit(*cell)) {
+            sinceDefeat_ = -1;  // to be read first
+            engine::Tween::PunchRotation(&defeat_->Object(), {1.01f, 1.01f, 1}, 0.5f);
+        }
         awaited_ = nullptr;
     }
 
