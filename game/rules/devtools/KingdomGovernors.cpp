@@ -15,6 +15,7 @@
 #include "game/rules/governors/GovernorClassExt.h"
 #include "game/rules/governors/GovernorGeneration.h"
 #include "game/rules/governors/GovernorRules.h"
+#include "game/rules/governors/GovernorTime.h"
 #include "game/rules/governors/GovernorTools.h"
 #include "game/rules/governors/GovernorTransactions.h"
 #include "game/rules/research/TechStateTools.h"
@@ -75,6 +76,7 @@ Course BestCourse(const EntityRange<GameEventsEntity>& planned) {
 
 void Kingdom::WinGovernors(Contexts& contexts, const OrderedMap<HexCoord, BuildingType>& buildings) {
     GameMetaStateContext& meta = *contexts.gameMetaState;
+    GovernorTime::MaybeInitializeGovernorTimeAnchorToServerTime(contexts);
     const int mapId = std::max(0, GameContextExt::GetCurrentMapId(*contexts.game));
     std::vector<GameMetaStateEntity*> governors;
     int seed = 0;

@@ -14,6 +14,7 @@
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/rules/devtools/Kingdom.h"
+#include "game/rules/governors/GovernorTime.h"
 #include "game/rules/prestige/GameReset.h"
 #include "game/saves/GameSaveSystem.h"
 #include "game/screens/start/CrashUiView.h"
@@ -123,6 +124,8 @@ struct KeptGame : WholeGame {
 TEST_F(KeptGame, GoesOnWhereAKingdomIsAskedFor) {
     BeginWithKingdom(10);
     EXPECT_EQ(Land(), 10);
+    EXPECT_TRUE(GovernorTime::IsGovernorTimeInitialized(*Contexts::sharedInstance().gameMetaState))
+        << "or the free tool chest never comes again";
     ASSERT_TRUE(GameSaveSystem::Save(Contexts::sharedInstance(), GameSaveSystem::On::ThisThread));
     const int exceptions = engine::Log::ExceptionCount();
     BeginWithKingdom(30);
