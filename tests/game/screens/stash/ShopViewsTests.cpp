@@ -56,6 +56,7 @@ TEST_F(ShopViews, SellWhatTheGemsPayForAndOneChestAtATime) {
     GiveGems(1);
     EXPECT_TRUE(Works(chest));
     EXPECT_TRUE(Below(*page, "busy")->IsActive()) << "nobody has confirmed it";
+    EXPECT_TRUE(Below(*Below(*page, "tools"), "busy")->IsActive()) << "tool chests wait as well";
     Click(chest);
     EXPECT_EQ(Owned("Lc.Green.1"), 1);
 
