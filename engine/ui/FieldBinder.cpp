@@ -60,6 +60,7 @@ void Fill(Field& field, View& view, const SourcePlace& place) {
         Search(object, field.Name(), reach, 0, found);
         hasName = hasName || !found.empty();
         std::erase_if(found, [&](const Found& one) { return !field.Take(*one.object); });
+        if (found.empty() && !field.IsRequired()) return;  // an optional part inside another view is that view's
         if (found.empty()) continue;
 
         const Found nearest = *std::ranges::min_element(found, {}, &Found::depth);
@@ -72,7 +73,6 @@ void Fill(Field& field, View& view, const SourcePlace& place) {
         field.Take(*nearest.object);
         return;
     }
-    if (!field.IsRequired()) return;
     Log::Error(TemplateError(place, Describe(view, field) +
                                         (hasName ? "; the object of that name has none" : "; no object has that name"))
                    .what());

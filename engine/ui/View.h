@@ -51,7 +51,8 @@ private:
 ///         RefList<Toggle> tabs{this, "tabs"};         // all of them directly below the object of that name
 ///     };
 ///
-/// The nearest object of that name is taken, and one inside another view only when there is none outside.
+/// The nearest object of that name is taken, and one inside another view only when there is none outside. An optional
+/// part is never looked for inside other views: a path says which one has it, as in "list/help".
 class View : public Component {
 public:
     View();

@@ -69,7 +69,7 @@ private:
     engine::Vector3 Screen() const { return Transform().WorldCorners()[2]; }
 
     engine::Ref<UiController> ui_{this};
-    engine::Ref<engine::RectTransform> goals_{this, "goals", engine::kOptional};
+    engine::Ref<engine::RectTransform> goals_{this, "goals"};
     EntityRef<GameEntity> shown_;
     engine::Rect free_;
     bool isAside_ = false, goesBack_ = false;

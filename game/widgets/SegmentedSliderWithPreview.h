@@ -24,7 +24,7 @@ private:
     engine::Ref<engine::Slider> mainSlider_{this, "main"}, previewSlider_{this, "preview"};
     engine::Ref<engine::Toggle> toggle_{this, "toggle", engine::kOptional};
     engine::Ref<engine::Picture> icon_{this, "icon"};
-    engine::Ref<engine::SceneObject> done_{this, "done", engine::kOptional};
+    engine::Ref<engine::SceneObject> done_{this, "toggle/done", engine::kOptional};
 };
 
 /// A value that fills the active ones of its segments one after another. It follows its target, which each segment

@@ -56,7 +56,7 @@ public:
     Screen AskForNotificationPermissionView{this, "AskForNotificationPermissionView", engine::kOptional};
 
     /// The main screen's button.
-    engine::Ref<engine::SceneObject> SettingsButton{this, "SettingsButton", engine::kOptional};
+    engine::Ref<engine::SceneObject> SettingsButton{this, "MainScreen/SettingsButton", engine::kOptional};
 
     /// None while no view is shown, and inside the hooks of one that is about to be.
     UiViewBehaviour* CurrentView() const { return currentView_.Get(); }

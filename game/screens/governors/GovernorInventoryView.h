@@ -43,8 +43,8 @@ private:
     Ref<Toggle> filterButton_{this, "header/filter", kOptional};
     Ref<SceneObject> foot_{this, "foot"}, tools_{this, "tools"}, above_{this, "above"}, beside_{this, "beside"},
         besideTools_{this, "besideTools"}, filters_{this, "filters"};
-    Ref<GovernorMergePreview> traitAddMergePreview_{this, "traitAddMergePreview", kOptional};
-    Ref<GovernorTraitUpgradePreview> traitUpgradeMergePreview_{this, "traitUpgradeMergePreview", kOptional};
+    Ref<GovernorMergePreview> traitAddMergePreview_{this, "list/traitAddMergePreview", kOptional};
+    Ref<GovernorTraitUpgradePreview> traitUpgradeMergePreview_{this, "list/traitUpgradeMergePreview", kOptional};
     ViewMode viewMode_ = ViewMode::Normal;
     bool waitingForSubviewToReturn_ = false;
 };

@@ -88,7 +88,7 @@ private:
     engine::Ref<engine::ScrollView> list_{this, "list"};
     engine::Ref<engine::Button> nextPageButton_{this, "nextPage"}, prevPageButton_{this, "previousPage"};
     engine::Ref<engine::Label> currentPageText_{this, "page"}, filterActiveText_{this, "filterActive"};
-    engine::Ref<engine::SceneObject> helpRoot_{this, "help", engine::kOptional}, notice_{this, "notice"};
+    engine::Ref<engine::SceneObject> helpRoot_{this, "list/help", engine::kOptional}, notice_{this, "notice"};
     engine::Ref<GovernorInventoryExpandedInfoView> details_{this, "details"};
     engine::Ref<GovernorFilterView> filterView_{this};
 

@@ -37,10 +37,10 @@ void ItemCardView::SetFace(const ItemFace& face, const std::string& tier) {
     name_->SetText(face.headline);
     Show(*value_, face.value);
     Show(*picture_, face.picture);
-    Show(*mark_, face.hasRing ? "" : face.sign);
+    Show(*emblem_, face.hasRing ? "" : face.sign);
     ring_->Object().SetActive(face.hasRing);
     ring_->SetVariant(face.signVariant);
-    ringMark_->SetSprite(face.sign);
+    ringEmblem_->SetSprite(face.sign);
 }
 
 void ItemCardView::SetStackSize(int size) {

@@ -23,7 +23,7 @@ private:
     using Text = engine::Ref<engine::Label>;
 
     engine::Ref<engine::Box> box_{this}, strip_{this, "strip"}, ring_{this, "ring"};
-    engine::Ref<engine::Picture> picture_{this, "picture"}, mark_{this, "mark"}, ringMark_{this, "ring/icon"};
+    engine::Ref<engine::Picture> picture_{this, "picture"}, emblem_{this, "emblem"}, ringEmblem_{this, "ring/icon"};
     Text name_{this, "name"}, value_{this, "value"}, number_{this, "count/number"};
     engine::Ref<engine::SceneObject> count_{this, "count"};
     engine::Ref<EntityTimeRemainingView> timer_{this, "timer", engine::kOptional};

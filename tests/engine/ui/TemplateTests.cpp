@@ -13,7 +13,7 @@ class PriceView : public View {
 public:
     Ref<Label> amount{this, "amount"};
     Ref<Label> inner{this, "row/amount"};
-    Ref<Label> absent{this, "absent", kOptional};
+    Ref<Label> absent{this, "absent", kOptional}, named{this, "row/absent", kOptional};
     RefList<Label> parts{this, "parts"};
     float delay = 0;
     bool sawAmount = false;
@@ -51,6 +51,7 @@ Test: Column + PriceView delay=0.5
   amount: Label("12")
   row: Row + PriceView
     amount: Label("12")
+    absent: Label
     parts: Row
       Label("a")
     row: Row
@@ -65,6 +66,8 @@ Test: Column + PriceView delay=0.5
     EXPECT_TRUE(view->sawAmount);
     EXPECT_EQ(view->amount.Get(), Find<Label>(test, "amount"));  // the one inside the other view is that view's
     EXPECT_EQ(view->inner.Get(), Find<Label>(test, "row/amount"));
+    EXPECT_FALSE(view->absent) << "what is optional is not taken from another view";
+    EXPECT_EQ(view->named.Get(), Find<Label>(test, "row/absent")) << "unless a path leads there";
     EXPECT_EQ(view->parts.size(), 2u);
     EXPECT_EQ(view->delay, 0.5f);
     EXPECT_NE(test->Get<LaterPriceView>(), nullptr);  // a derived class took the name over

@@ -53,7 +53,7 @@ protected:
         InterfaceFixture::SetUp();
         Contexts::SetSharedInstance(contexts);
         contexts->gameMetaState->ReplaceQuestCompletedState({"NQ_END"});
-        std::string views = "Test: Area + UiController\n  SettingsButton: Area\n";
+        std::string views = "Test: Area + UiController\n  MainScreen: Area\n    SettingsButton: Area\n";
         for (const char* name :
              {"SettingsView", "UpgradeView", "EmptyLandView", "FastForwardResultView", "ReallyClaimLandView",
               "AdBoostView", "GuideQuestOverviewUiView", "AskForNotificationPermissionView", "TechTreeView",

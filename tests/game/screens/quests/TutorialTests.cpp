@@ -24,7 +24,8 @@ protected:
         Contexts::SetSharedInstance(contexts);
         test = Build(R"(
 Test: Area + UiController
-  SettingsButton: Area at=topright w=80 h=80 + Box(hud) + Button
+  MainScreen: Area fill
+    SettingsButton: Area at=topright w=80 h=80 + Box(hud) + Button
   SettingsView: Area fill off + UiViewBehaviour
   DailyRewardView: Area fill off + UiViewBehaviour
   UpgradeView: Area at=bottom w=720 h=300 off + UiViewBehaviour
@@ -35,10 +36,12 @@ Test: Area + UiController
 )");
         tutorial = engine::Template::Instantiate<TutorialHighlightController>("Tutorial");
         message = tutorial->Object().Get<TutorialMessage>();
-        for (const char* name : {"SettingsButton", "low", "low/inner", "high"}) {
-            auto* button = Find<engine::Button>(test, name);
+        const auto hear = [this](const char* path, const char* name) {
+            auto* button = Find<engine::Button>(test, path);
             button->Keep(button->Clicked().Subscribe([this, name] { clicked.emplace_back(name); }));
-        }
+        };
+        hear("MainScreen/SettingsButton", "SettingsButton");
+        for (const char* name : {"low", "low/inner", "high"}) hear(name, name);
         engine::RunFrame();
     }
     void TearDown() override {
@@ -50,7 +53,7 @@ Test: Area + UiController
     /// Which buttons work.
     std::vector<std::string> TapAll() {
         clicked.clear();
-        Play("tap Test/SettingsButton\ntap 200 1210\ntap Test/low/inner\ntap Test/high\n");
+        Play("tap MainScreen/SettingsButton\ntap 200 1210\ntap Test/low/inner\ntap Test/high\n");
         return clicked;
     }
     QuestEntity& WaitFor(const std::string& tag) {
