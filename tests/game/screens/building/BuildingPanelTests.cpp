@@ -133,7 +133,7 @@ TEST_F(BuildingPanel, KeepsItsPromises) {
 
 /// Carts bring what the rates promise, so the player can go by the time that the button names.
 TEST_F(BuildingPanel, CanBePaidWhenItSaysSo) {
-    Of(Farm).ReplaceLevel(150);
+    Of(Farm).ReplaceLevel(270);  // dear enough to be waited for
     realm->Play(60, 0.1f);
     Select(Of(Farm));
     const auto pass = [&](float seconds) {
