@@ -5,6 +5,7 @@
 #include <benchmark/benchmark.h>
 
 #include "game/rules/building/GameRules.h"
+#include "game/rules/devtools/Kingdom.h"
 #include "game/rules/economy/network/EconomyResolver.h"
 #include "game/rules/economy/network/ReadSolution.h"
 #include "game/rules/economy/solver/ClpModelHandle.h"
@@ -104,6 +105,16 @@ void FirstSolve(benchmark::State& state) {
     }
 }
 
+/// What a start waits for when the player owns the whole of the largest map.
+void FirstSolveOfTheWholeMap(benchmark::State& state) {
+    World world(kLargestMap);
+    Kingdom::Found(world.contexts, 1000);
+    world.PlayFrames(5);
+    for (auto _ : state) {
+        if (!EconomyResolver(world.contexts).Do(false, kInterval, HexCoord::Invalid)) state.SkipWithError("not solved");
+    }
+}
+
 void SameNetworkAgain(benchmark::State& state) {
     World& world = KingdomOf(static_cast<int>(state.range(0)));
     EconomyResolver resolver(world.contexts);
@@ -143,6 +154,9 @@ void Sizes(benchmark::internal::Benchmark* bench) {
 
 BENCHMARK(SolverLibraryAlone)->Apply(Sizes);
 BENCHMARK(FirstSolve)->Apply(Sizes);
+#ifdef __OPTIMIZE__
+BENCHMARK(FirstSolveOfTheWholeMap)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
+#endif
 BENCHMARK(SameNetworkAgain)->Apply(Sizes);
 BENCHMARK(ABuildingMore)->Apply(Sizes);
 BENCHMARK(ApplyResult)->Arg(300)->Unit(benchmark::kMicrosecond);

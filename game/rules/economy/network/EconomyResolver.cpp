@@ -18,7 +18,7 @@ constexpr double kLongestSolve = 15;  // seconds of this thread alone
 constexpr int kMostReports = 10;
 constexpr float kLargestExtraScale = 100, kExtraScaleUnit = 7.1f;
 constexpr int kRounds = 5, kAttemptsInARound = 10, kMoreIterations = 2500;
-constexpr int kColumnsPerIteration = 4;  // of a program that is solved with ease
+constexpr int kColumnsPerIteration = 1;  // of a large program; a first solve takes up to a third of that
 
 float NextExtraScale(float scale) { return scale + 1 > kLargestExtraScale ? 1 : scale + 1; }
 
