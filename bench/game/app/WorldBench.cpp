@@ -87,6 +87,13 @@ void SteadyFrame(benchmark::State& state) {
 }
 BENCHMARK(SteadyFrame)->Unit(benchmark::kMicrosecond);
 
+/// Of the game, with 300 tiles: the solver's threads count too.
+void TenMinutes(benchmark::State& state) {
+    const auto world = MakeKingdom(300);
+    for (auto _ : state) world->Play(600);
+}
+BENCHMARK(TenMinutes)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->Iterations(3);
+
 /// With the frames that it takes until the next land can be claimed.
 void ClaimOfATile(benchmark::State& state) {
     const auto world = MakeKingdom(300);
