@@ -1,4 +1,4 @@
-// A kingdom of 300 tiles whose player comes back after a day and after a month, beside a single solve of its economy.
+// Kingdoms whose player comes back after a day and after a month, beside a single solve of their economy.
 #include <benchmark/benchmark.h>
 
 #include "game/entities/ResourceCollectorsContext.h"
@@ -10,23 +10,23 @@ namespace {
 
 class BigKingdom : public World {
 public:
-    BigKingdom() : World(5) {
-        Kingdom::Found(contexts, 300);
+    explicit BigKingdom(int64_t tiles) : World(5) {
+        Kingdom::Found(contexts, static_cast<int>(tiles));
         Play(60, 0.1f);
     }
 };
 
 void OneSolve(benchmark::State& state) {
-    BigKingdom world;
+    BigKingdom world(state.range(0));
     for (auto _ : state) {
         world.contexts.resourceCollectors->isResourceCollectionScheduleDirty(true);
         world.PlayFrames(2);
     }
 }
-BENCHMARK(OneSolve)->Unit(benchmark::kMillisecond);
+BENCHMARK(OneSolve)->ArgName("tiles")->Arg(300)->Arg(900)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
 
 void BeingAwayForDays(benchmark::State& state) {
-    BigKingdom world;
+    BigKingdom world(state.range(1));
     for (auto _ : state) {
         world.contexts.gameEvents->CreateEntity()->AddTimeLeapEvent(86400.0 * static_cast<double>(state.range(0)),
                                                                     false, {});
@@ -36,7 +36,11 @@ void BeingAwayForDays(benchmark::State& state) {
         state.ResumeTiming();
     }
 }
-BENCHMARK(BeingAwayForDays)->Arg(1)->Arg(30)->Unit(benchmark::kMillisecond);
+BENCHMARK(BeingAwayForDays)
+    ->ArgNames({"days", "tiles"})
+    ->ArgsProduct({{1, 30}, {300, 900}})
+    ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime();
 
 }  // namespace
 }  // namespace game

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cmath>
+#include <malloc.h>
 #include <stdexcept>
 #include <system_error>
 #include <thread>
@@ -32,6 +33,13 @@ constexpr double kSlowMilliseconds = 500;
 constexpr int kThreadTries = 10;
 
 std::atomic<int> runningCalls = 0;
+
+/// Each call has a thread of its own, at whose end its memory would go back to the system, only to be asked for again.
+void KeepMemoryOfThreads() {
+    constexpr int kMegabyte = 1 << 20;
+    [[maybe_unused]] static const bool isKept =
+        mallopt(M_MMAP_THRESHOLD, 32 * kMegabyte) && mallopt(M_TRIM_THRESHOLD, 64 * kMegabyte);
+}
 
 bool IsFinite(const std::vector<double>& values) {
     return std::ranges::all_of(values, [](double value) { return std::isfinite(value); });
@@ -153,7 +161,9 @@ struct ClpRunner::Call {
 };
 
 ClpRunner::ClpRunner(Logger logger, ErrorLogger errorLogger, std::stop_token stop)
-    : logger_(std::move(logger)), errorLogger_(std::move(errorLogger)), stop_(std::move(stop)) {}
+    : logger_(std::move(logger)), errorLogger_(std::move(errorLogger)), stop_(std::move(stop)) {
+    KeepMemoryOfThreads();
+}
 
 ClpRunner::~ClpRunner() = default;
 
@@ -250,7 +260,8 @@ int ClpRunner::RunCore(Run& run, Variant variant, const char* name, LinearProgra
 int ClpRunner::Try(Solve& solve) {
     solve.watch.Restart();
     solve.processorBegan = engine::Stopwatch::ThreadProcessorSeconds();
-    const auto work = solve.isWarm ? &ClpModelHandle::Primal : &ClpModelHandle::InitialSolveWithOptions;
+    // A warm start differs from the last solution mostly in its limits, which the dual method mends.
+    const auto work = solve.isWarm ? &ClpModelHandle::Dual : &ClpModelHandle::InitialSolveWithOptions;
     const int status = Execute(solve.model, work, "main");
     if (stop_.stop_requested()) return Fatal;
     if (status == Fatal) {

@@ -7,6 +7,7 @@
 #include "game/content/Production.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameMetaStateContext.h"
+#include "game/entities/ResourceCollectorsContext.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/NumberExt.h"
@@ -151,7 +152,8 @@ TEST_F(BuildingPanel, CanBePaidWhenItSaysSo) {
         return Info().Eta;
     };
     constexpr double kWait = 60, kNextResult = 15;
-    const double wood = Info().BuildCost[ResourceType::Wood], promised = waitWith(wood * (1 - kWait / waitWith(0)));
+    const double rate = realm->contexts.resourceCollectors->totalTransportByType().Current[ResourceType::Wood];
+    const double promised = waitWith(Info().BuildCost[ResourceType::Wood] - kWait * rate);
     EXPECT_NEAR(promised, kWait, 5);
 
     double waited = 0;
