@@ -146,13 +146,16 @@ void Canvas::FitScreen(Vector2 pixels) {
 }
 
 std::optional<Vector2> Canvas::PixelToLocal(const SceneObject& object, Vector2 pixel) const {
-    const Matrix4 toLocal = object.LocalToWorld().Inverse();
-    if (WhereIsIt() == Space::Screen) {
-        const Vector3 place = toLocal.TransformPoint({pixel.x, pixel.y, 0});
-        return Vector2{place.x, place.y};
+    const Matrix4& toWorld = object.LocalToWorld();
+    if (WhereIsIt() == Space::Screen) {  // as seen from straight ahead
+        const Vector3 right = Column(toWorld, 0), up = Column(toWorld, 1), origin = Column(toWorld, 3);
+        const float x = pixel.x - origin.x, y = pixel.y - origin.y, area = right.x * up.y - right.y * up.x;
+        if (area == 0) return {};
+        return Vector2{(x * up.y - y * up.x) / area, (right.x * y - right.y * x) / area};
     }
     const Camera* camera = Camera::Main();
     if (!camera) return {};
+    const Matrix4 toLocal = toWorld.Inverse();
     const Ray ray = camera->ScreenRay(pixel);
     const Vector3 origin = toLocal.TransformPoint(ray.origin), direction = toLocal.TransformDirection(ray.direction);
     if (std::abs(direction.z) < 1e-6f) return {};
@@ -318,7 +321,7 @@ CanvasPart* Canvas::Hit(Vector2 pixel) const {
     CanvasPart* near = nullptr;
     for (auto entry = entries_.rbegin(); entry != entries_.rend(); ++entry) {
         CanvasPart& part = *entry->part;
-        if (!part.TakesTouches() || IsOpen(entry->group)) continue;
+        if (!part.TakesTouches() || !part.IsActiveAndEnabled() || IsOpen(entry->group)) continue;
         const std::optional<Vector2> place = PixelToLocal(part.Object(), pixel);
         if (!place) continue;
         const Rect rect = part.Transform().LocalRect();

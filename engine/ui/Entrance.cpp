@@ -11,6 +11,8 @@ namespace {
 constexpr float kRiseTime = 0.25f, kSinkTime = 0.18f, kPopTime = 0.2f, kFadeTime = 0.15f;
 constexpr float kSmallest = 0.85f;  // from where a pop-up pops up
 
+std::vector<const Entrance*> fillers;  // that are active, of those that fill the screen
+
 }  // namespace
 
 void Entrance::SetHidden(float share) {
@@ -44,7 +46,21 @@ void Entrance::OnSizeChanged() {
     if (hidden_ != 0) SetHidden(hidden_);
 }
 
-void Entrance::OnDisabled() { Tween::Kill(this, Tween::Leave::AtItsEnd); }
+void Entrance::OnEnabled() {
+    if (fillsScreen_) fillers.push_back(this);
+}
+
+void Entrance::OnDisabled() {
+    std::erase(fillers, this);
+    Tween::Kill(this, Tween::Leave::AtItsEnd);
+}
+
+bool Entrance::IsScreenCovered() { return std::ranges::any_of(fillers, &Entrance::CoversAll); }
+
+bool Entrance::CoversAll() const {
+    const auto* group = Object().Get<CanvasGroup>();
+    return hidden_ == 0 && (!group || group->Alpha() == 1);
+}
 
 void Entrance::Leave() {
     AfterImage* picture = AfterImage::Of(Transform());
@@ -66,6 +82,7 @@ bool FromText(std::string_view text, Entrance::Way& way) {
     return name != std::end(kNames);
 }
 
-const Registered<Entrance> kEntrance{"Entrance", {{"way", &Entrance::SetWay}}};
+const Registered<Entrance> kEntrance{"Entrance",
+                                     {{"way", &Entrance::SetWay}, {"fillsScreen", &Entrance::SetFillsScreen}}};
 
 }  // namespace engine

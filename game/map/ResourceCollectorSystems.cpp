@@ -15,6 +15,7 @@
 #include "game/lib/MyGridMap.h"
 #include "game/lib/ObjectPoolGo.h"
 #include "game/map/HexCell3D.h"
+#include "game/map/MapSight.h"
 #include "game/map/ResourceCollectorView.h"
 #include "game/rules/frame/System.h"
 #include "game/rules/transport/ResourceCollectorExtensions.h"
@@ -93,6 +94,13 @@ public:
               GameMatcher::AllOf(GameMatcher::ResourceCollector, GameMatcher::Position, GameMatcher::View))) {}
 
     void Execute() override {
+        if (!sight_.MayRest()) Place();
+    }
+
+private:
+    static constexpr float kAboveGround = 0.15f;
+
+    void Place() {
         if (!render_.hasTerrainRenderGrid() || !render_.hasTerrainMap()) return;
         for (const GameEntity* cart : carts_->GetEntities()) {
             SceneObject* object = cart->view().Go.Get();
@@ -104,9 +112,12 @@ public:
             if (IsArriving(*cart)) ViewOf(*cart)->TurnAlongTheEdge();
         }
     }
-
-private:
-    static constexpr float kAboveGround = 0.15f;
+    void MakeGood() {
+        Place();
+        for (const GameEntity* cart : carts_->GetEntities()) {
+            if (ResourceCollectorView* view = ViewOf(*cart)) view->FinishTurning();
+        }
+    }
 
     /// Or there already.
     static bool IsArriving(const GameEntity& cart) {
@@ -145,6 +156,7 @@ private:
 
     RenderContext& render_;
     Group<GameEntity>* carts_;
+    MapSight sight_{[this] { MakeGood(); }};
 };
 SYSTEM(RenderResourceCollectorPositionSystem)
 

@@ -113,6 +113,8 @@ void ResourceCollectorView::TurnAlongTheEdge() {
     if (way_.z != 0) TurnTowards({way_.x < 0 ? -1.0f : 1.0f, 0, 0});
 }
 
+void ResourceCollectorView::FinishTurning() { Tween::Kill(mesh_.Get(), Tween::Leave::AtItsEnd); }
+
 const engine::Registered<ResourceCollectorView> kResourceCollectorView{"ResourceCollectorView"};
 
 }  // namespace game

@@ -24,6 +24,7 @@ public:
     void TurnTowards(engine::Vector3 way);
     /// Carts stop at the southern edge of a tile: there the horse must not stand over the cliff.
     void TurnAlongTheEdge();
+    void FinishTurning();
     /// Nothing moves or shows of what the object was before.
     void Reset();
 

@@ -9,6 +9,8 @@
 #include "engine/scene/Scenes.h"
 #include "engine/ui/Template.h"
 #include "game/rules/devtools/Kingdom.h"
+#include "game/widgets/UiController.h"
+#include "game/widgets/ViewInterfaces.h"
 #include "tests/game/World.h"
 
 namespace game {
@@ -77,6 +79,30 @@ void SignsOfAKingdom(benchmark::State& state) {
     for (auto _ : state) prepare();
 }
 BENCHMARK(SignsOfAKingdom)->ArgName("seen")->Arg(0)->Arg(1)->Unit(benchmark::kMicrosecond);
+
+/// A frame of a kingdom of 300 tiles behind a list, or with nothing over it.
+void FrameBehind(benchmark::State& state, const char* name) {
+    const SeenWorld seen;
+    Contexts::SetSharedInstance({std::shared_ptr<void>(), &seen.world->contexts});
+    Kingdom::Found(seen.world->contexts, 300);
+    Kingdom::GiveBelongings(seen.world->contexts);
+    engine::Template::Read("bench.ui", "Bench: Area + Canvas + UiController\n  views: Area");
+    auto* ui = engine::Template::Instantiate<UiController>("Bench");
+    for (int i = 0; i < 300; ++i) seen.PlayFrame();
+    if (*name && !ui->ShowByName(name)) state.SkipWithError("no such view");
+    if (auto* overview = dynamic_cast<HasCategories*>(ui->CurrentView()))
+        overview->ActivateCategory(ResourceType::Food);
+    for (int i = 0; i < 60; ++i) seen.PlayFrame();
+    for (auto _ : state) seen.PlayFrame();
+    engine::Scenes::UnloadAll();
+    Contexts::SetSharedInstance(nullptr);
+}
+BENCHMARK_CAPTURE(FrameBehind, Nothing, "")->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(FrameBehind, Governors, "GovernorInventoryView")->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(FrameBehind, Research, "TechTreeView")->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(FrameBehind, Buildings, "GlobalBuildListView")->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(FrameBehind, Production, "ResourceProductionListView")->Unit(benchmark::kMicrosecond);
+BENCHMARK_CAPTURE(FrameBehind, Stash, "ShopAndStashView")->Unit(benchmark::kMicrosecond);
 
 void ViewsOfANewWorld(benchmark::State& state) {
     const SeenWorld seen;

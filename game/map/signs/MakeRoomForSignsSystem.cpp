@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <limits>
 
 #include "engine/render/Camera.h"
 #include "engine/time/Clock.h"
@@ -8,6 +9,7 @@
 #include "game/entities/ViewModelContext.h"
 #include "game/entities/ViewModelTools.h"
 #include "game/lib/GridExt.h"
+#include "game/map/MapSight.h"
 #include "game/map/ResourceCollectorView.h"
 #include "game/map/signs/CellLevelView.h"
 #include "game/map/signs/CellStateView.h"
@@ -29,11 +31,26 @@ public:
               GameMatcher::AllOf(GameMatcher::ResourceCollector, GameMatcher::Position, GameMatcher::View))) {}
 
     void Execute() override {
-        camera_ = engine::Camera::Main();
-        if (!camera_) return;
+        if (sight_.MayRest()) return;
         const engine::Clock& clock = engine::Clock::Main();
         seconds_ = clock.UnscaledDelta();
         turn_ = clock.Frame();
+        LookAround();
+    }
+
+private:
+    /// All signs at once, and none of them fades.
+    void MakeGood() {
+        constexpr int kRounds = 3;  // loads give way to gauges, and these to marks
+        seconds_ = std::numeric_limits<float>::infinity();
+        isEachDue_ = true;
+        for (int i = 0; i < kRounds; ++i) LookAround();
+        isEachDue_ = false;
+    }
+
+    void LookAround() {
+        camera_ = engine::Camera::Main();
+        if (!camera_) return;
         LookAtCarts();
         for (const ViewModelEntity* model : seen_->GetEntities()) {
             const GameEntity* cell = model->gameEntityLink().Entity.Get();
@@ -53,11 +70,10 @@ public:
         }
     }
 
-private:
     /// Each sign is looked at in every sixth frame, never all in the same one.
     bool IsDue() {
         constexpr int kTurns = 6;
-        return ++turn_ % kTurns == 0;
+        return ++turn_ % kTurns == 0 || isEachDue_;
     }
 
     void Show(MapSign& sign, bool isDue, auto&& hasRoom) const {
@@ -130,8 +146,10 @@ private:
     const engine::Camera* camera_ = nullptr;
     float seconds_ = 0;
     int64_t turn_ = 0;
+    bool isEachDue_ = false;
     std::vector<HexCoord> standing_;  // where carts stand
     std::vector<SignText*> loads_;    // that are seen
+    MapSight sight_{[this] { MakeGood(); }};
 };
 SYSTEM(MakeRoomForSignsSystem)
 
