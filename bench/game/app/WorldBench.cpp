@@ -87,12 +87,16 @@ void SteadyFrame(benchmark::State& state) {
 }
 BENCHMARK(SteadyFrame)->Unit(benchmark::kMicrosecond);
 
-/// Of the game, with 300 tiles: the solver's threads count too.
-void TenMinutes(benchmark::State& state) {
+/// The solver's threads count too.
+void MinutesOfPlay(benchmark::State& state) {
     const auto world = MakeKingdom(300);
-    for (auto _ : state) world->Play(600);
+    for (auto _ : state) world->Play(60 * static_cast<float>(state.range(0)));
 }
-BENCHMARK(TenMinutes)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->Iterations(3);
+#ifdef __OPTIMIZE__
+BENCHMARK(MinutesOfPlay)->Arg(10)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->Iterations(3);
+#else
+BENCHMARK(MinutesOfPlay)->Arg(1)->Iterations(1);
+#endif
 
 /// With the frames that it takes until the next land can be claimed.
 void ClaimOfATile(benchmark::State& state) {

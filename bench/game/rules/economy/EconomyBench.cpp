@@ -105,10 +105,10 @@ void FirstSolve(benchmark::State& state) {
     }
 }
 
-/// What a start waits for when the player owns the whole of the largest map.
-void FirstSolveOfTheWholeMap(benchmark::State& state) {
+/// What a start waits for, also when the player owns the whole of the largest map.
+void FirstSolveOfAKingdom(benchmark::State& state) {
     World world(kLargestMap);
-    Kingdom::Found(world.contexts, 1000);
+    Kingdom::Found(world.contexts, static_cast<int>(state.range(0)));
     world.PlayFrames(5);
     for (auto _ : state) {
         if (!EconomyResolver(world.contexts).Do(false, kInterval, HexCoord::Invalid)) state.SkipWithError("not solved");
@@ -154,9 +154,7 @@ void Sizes(benchmark::internal::Benchmark* bench) {
 
 BENCHMARK(SolverLibraryAlone)->Apply(Sizes);
 BENCHMARK(FirstSolve)->Apply(Sizes);
-#ifdef __OPTIMIZE__
-BENCHMARK(FirstSolveOfTheWholeMap)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
-#endif
+BENCHMARK(FirstSolveOfAKingdom)->Apply(Sizes)->MeasureProcessCPUTime();
 BENCHMARK(SameNetworkAgain)->Apply(Sizes);
 BENCHMARK(ABuildingMore)->Apply(Sizes);
 BENCHMARK(ApplyResult)->Arg(300)->Unit(benchmark::kMicrosecond);

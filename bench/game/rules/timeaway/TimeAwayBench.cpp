@@ -8,6 +8,12 @@
 namespace game {
 namespace {
 
+#ifdef __OPTIMIZE__
+const std::vector<int64_t> kTiles{300, 900};
+#else
+const std::vector<int64_t> kTiles{300};
+#endif
+
 class BigKingdom : public World {
 public:
     explicit BigKingdom(int64_t tiles) : World(5) {
@@ -23,7 +29,7 @@ void OneSolve(benchmark::State& state) {
         world.PlayFrames(2);
     }
 }
-BENCHMARK(OneSolve)->ArgName("tiles")->Arg(300)->Arg(900)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
+BENCHMARK(OneSolve)->ArgName("tiles")->ArgsProduct({kTiles})->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime();
 
 void BeingAwayForDays(benchmark::State& state) {
     BigKingdom world(state.range(1));
@@ -38,7 +44,7 @@ void BeingAwayForDays(benchmark::State& state) {
 }
 BENCHMARK(BeingAwayForDays)
     ->ArgNames({"days", "tiles"})
-    ->ArgsProduct({{1, 30}, {300, 900}})
+    ->ArgsProduct({{1, 30}, kTiles})
     ->Unit(benchmark::kMillisecond)
     ->MeasureProcessCPUTime();
 
