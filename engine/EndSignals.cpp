@@ -8,7 +8,7 @@ namespace {
 volatile std::sig_atomic_t haveCome = 0;
 
 void OnSignal(int signal) {
-    if (haveCome) {
+    if (haveCome && signal == SIGINT) {
         std::signal(signal, SIG_DFL);
         std::raise(signal);
     }
@@ -18,7 +18,8 @@ void OnSignal(int signal) {
 }  // namespace
 
 void EndSignals::Heed() {
-    for (const int signal : {SIGINT, SIGTERM, SIGHUP}) std::signal(signal, OnSignal);
+    for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, OnSignal);
+    if (std::signal(SIGHUP, OnSignal) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);  // nohup outlives the terminal
     std::signal(SIGPIPE, SIG_IGN);  // nobody need read the log
 }
 

@@ -1,0 +1,24 @@
+#include <csignal>
+#include <gtest/gtest.h>
+
+#include "engine/EndSignals.h"
+
+namespace engine {
+namespace {
+
+TEST(EndSignalsTests, AClosedTerminalLeavesTimeToSaveAndASecondCtrlCDoesNot) {
+    std::signal(SIGHUP, SIG_IGN);  // as nohup does
+    EndSignals::Heed();
+    std::raise(SIGHUP);
+    EXPECT_FALSE(EndSignals::HaveCome());
+
+    std::signal(SIGHUP, SIG_DFL);
+    EndSignals::Heed();
+    std::raise(SIGHUP);
+    std::raise(SIGHUP);  // one from the shell, one from the kernel
+    EXPECT_TRUE(EndSignals::HaveCome());
+    EXPECT_EXIT(std::raise(SIGINT), testing::KilledBySignal(SIGINT), "");
+}
+
+}  // namespace
+}  // namespace engine
