@@ -94,7 +94,7 @@ function(generate layer file)
     list(TRANSFORM made_FROM PREPEND ${CMAKE_SOURCE_DIR}/)
     list(TRANSFORM made_WITH PREPEND ${CMAKE_SOURCE_DIR}/)
     add_custom_command(OUTPUT ${output} DEPENDS ${made_FROM} ${CMAKE_SOURCE_DIR}/${made_BY} ${made_WITH}
-        COMMAND ${CMAKE_SOURCE_DIR}/${made_BY} ${made_FROM} ${output})
+        COMMAND ${CMAKE_SOURCE_DIR}/${made_BY} ${made_FROM} ${output} VERBATIM)
     if(file MATCHES "\\.h$")
         target_sources(${layer} PUBLIC FILE_SET HEADERS BASE_DIRS ${CMAKE_BINARY_DIR}/generated FILES ${output})
     else()
