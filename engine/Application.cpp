@@ -2,8 +2,10 @@
 
 #include <cstdio>
 #include <cstdlib>
+#include <pwd.h>
 #include <random>
 #include <thread>
+#include <unistd.h>
 
 #include "engine/EndSignals.h"
 #include "engine/Frame.h"
@@ -35,16 +37,27 @@ bool WantsToEnd() { return quits || Input::WantsToQuit() || EndSignals::HaveCome
 double shortestFrame = 1.0 / 60;
 constexpr double kSecondsBetweenLooks = 0.5;  // at the files of the templates
 
+/// Where the player's programs keep their data. A relative path would be another folder wherever the game is started.
+std::filesystem::path DataHome() {
+    const auto setting = [](const char* name) {
+        const char* value = std::getenv(name);
+        const std::filesystem::path folder = value ? value : "";
+        return folder.is_absolute() ? folder : std::filesystem::path();
+    };
+    if (auto data = setting("XDG_DATA_HOME"); !data.empty()) return data;
+    if (auto home = setting("HOME"); !home.empty()) return home / ".local/share";
+    const passwd* user = getpwuid(getuid());
+    if (user && *user->pw_dir == '/') return std::filesystem::path(user->pw_dir) / ".local/share";
+    throw std::runtime_error("There is no home folder to keep the game in; name one with --data");
+}
+
 /// The player's own folder for this game, which nobody else may read.
 std::filesystem::path HomeFor(const std::string& name) {
-    const char* data = std::getenv("XDG_DATA_HOME");
-    const char* home = std::getenv("HOME");
-    const std::filesystem::path above =
-        data && *data ? std::filesystem::path(data) : std::filesystem::path(home ? home : ".") / ".local/share";
+    const std::filesystem::path folder = DataHome() / name;
+    std::filesystem::create_directories(folder);
     std::error_code error;
-    std::filesystem::create_directories(above / name, error);
-    std::filesystem::permissions(above / name, std::filesystem::perms::owner_all, error);
-    return above / name;
+    std::filesystem::permissions(folder, std::filesystem::perms::owner_all, error);
+    return folder;
 }
 
 void ChooseDataFolder(const Options& options, const std::string& name) {
@@ -106,10 +119,8 @@ void WaitForFrame() {
 }
 
 InputScript ReadScript(const Options& options) {
-    std::string text;
-    if (!options.script.empty()) text = Files::Read(options.script).value_or("");
-    if (!options.show.empty()) text = "show " + options.show + "\n" + text;
-    return InputScript(text);
+    const std::string text = options.script.empty() ? "" : Files::Read(options.script).value_or("");
+    return InputScript(text, options.show);
 }
 
 /// While the game is played by hand, templates may be edited beside it.
@@ -137,11 +148,13 @@ void Play(const Options& options) {
         }
         if (frame == options.frames) break;
         script.Step(clock.UnscaledDelta());
-        if (!options.script.empty() && script.IsDone()) break;
+        if (script.IsDone() && (!options.script.empty() || !script.Problem().empty())) break;
     }
     if (!script.Problem().empty()) throw std::runtime_error(script.Problem());
-    if (!options.script.empty() && !script.IsDone() && !WantsToEnd())
-        throw std::runtime_error("the script needs more frames than " + std::to_string(options.frames));
+    if (script.IsDone() || WantsToEnd()) return;
+    const std::string after = "after " + std::to_string(options.frames) + " frames ";
+    if (!script.Missing().empty()) throw std::runtime_error(after + script.Missing());
+    if (!options.script.empty()) throw std::runtime_error(after + "the script has not come to its end");
 }
 
 void SavePicture(const std::filesystem::path& file) {

@@ -80,7 +80,7 @@ Options Options::Read(std::span<const char* const> arguments, std::span<const Op
             throw std::invalid_argument("There is no option " + std::string(name) + "; --help lists them");
         std::string_view value;
         if (!option->value.empty()) {
-            if (++i == arguments.size())
+            if (++i == arguments.size() || !*arguments[i])  // an empty one is a variable of the shell that is not set
                 throw std::invalid_argument(std::string(name) + " needs a value: " + std::string(option->value));
             value = arguments[i];
         }

@@ -46,9 +46,8 @@ constexpr engine::Option kOptions[] = {
     {"--server", "URL", "keep saves on this server from now on, as it names itself; `none` goes back",
      [](Options&, std::string_view value) {
          server = value == "none" ? "" : value;
-         if (!server->empty() && !game::BackendChoice::IsServer(*server)) {
-             throw std::invalid_argument("https://HOST:PORT#KEY, or http for this machine alone");
-         }
+         if (!server->empty() && !game::BackendChoice::IsServer(*server))
+             throw std::invalid_argument("https://HOST:PORT#KEY, http for this machine alone, or none");
      }},
 };
 

@@ -56,6 +56,7 @@ bool Window::OpenWithContext(const Options& options) {
             return Failed("No window");
     }
     isSeen_ = std::string_view(SDL_GetCurrentVideoDriver()) != "offscreen";
+    if (!isSeen_ && !options.headless) Log::Warning("There is no display; the game runs without a window until Ctrl+C");
     SDL_Rect room;
     if (isSeen_ && options.width == 0 && SDL_GetDisplayUsableBounds(0, &room) == 0)
         std::tie(width_, height_) = SizeWithin(room.w, room.h - kTitleBar);

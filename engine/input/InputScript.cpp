@@ -215,8 +215,9 @@ InputScript::Order InputScript::Parse(std::string_view text) {
 
 void InputScript::SetShow(std::function<bool(std::string_view name)> game) { show = std::move(game); }
 
-InputScript::InputScript(std::string_view text) {
+InputScript::InputScript(std::string_view text, std::string_view view) {
     SDL_InitSubSystem(SDL_INIT_EVENTS);
+    if (!view.empty()) orders_.push_back(Parse("show " + std::string(view)));
     for (int line = 1; !text.empty(); ++line) {
         const std::string_view whole = text.substr(0, text.find('\n'));
         text.remove_prefix(std::min(whole.size() + 1, text.size()));
@@ -231,6 +232,14 @@ InputScript::InputScript(std::string_view text) {
     }
 }
 
+std::string InputScript::Missing() const {
+    if (IsDone() || hasBegun_) return "";
+    const Order& order = orders_[next_];
+    const std::string name = order.object + order.view;
+    if (name.empty()) return "";
+    return (order.line > 0 ? "line " + std::to_string(order.line) + ": " : "") + "there is no " + name;
+}
+
 void InputScript::Step(float seconds) {
     if (IsDone()) return;
     Order& order = orders_[next_];
@@ -239,8 +248,7 @@ void InputScript::Step(float seconds) {
         const std::optional<Vector2> place = order.object.empty() ? order.place : PlaceOf(order.object);
         const bool isShown = order.view.empty() || (show && show(order.view));
         if ((!place && !order.object.empty()) || !isShown) {
-            if (time_ > kPatience)
-                problem_ = "line " + std::to_string(order.line) + ": there is no " + order.object + order.view;
+            if (time_ > kPatience) problem_ = Missing();
             return;
         }
         order.place = place;

@@ -28,8 +28,8 @@ namespace engine {
 ///     show DailyRewardView         opens a view of the game, or shows any template
 class InputScript {
 public:
-    /// Throws when a line cannot be read; the message names it.
-    explicit InputScript(std::string_view text);
+    /// Throws when a line cannot be read; the message names it. A view that is named here is opened first.
+    explicit InputScript(std::string_view text, std::string_view view = "");
 
     /// How the game opens what "show" names; answers false as long as it cannot.
     static void SetShow(std::function<bool(std::string_view name)> show);
@@ -40,11 +40,13 @@ public:
     bool IsDone() const { return next_ == orders_.size() || !problem_.empty(); }
     /// What went wrong, with its line; empty when nothing did.
     const std::string& Problem() const { return problem_; }
+    /// What the next order waits for, with its line; empty when it waits for nothing.
+    std::string Missing() const;
 
 private:
     enum class Phase { Begin, Between, End };
     struct Order {
-        int line = 0;
+        int line = 0;  // of the script; 0 for the view that is opened first
         void (*play)(const Order& order, Phase phase, float share) = nullptr;
         std::string object;            // must be there before the order begins
         std::optional<Vector2> place;  // a pixel; the object's when none is given

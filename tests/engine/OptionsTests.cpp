@@ -26,6 +26,7 @@ TEST(OptionsTests, ABadOneSaysWhatIsWrong) {
         {{"--fast"}, "There is no option --fast; --help lists them"},
         {{"--headless", "60"}, "There is no option 60; --help lists them"},
         {{"--seed"}, "--seed needs a value: N"},
+        {{"--show", ""}, "--show needs a value: VIEW"},
         {{"--frames", "0"}, R"(--frames needs a whole number from 1 to 1000000000, not "0")"},
         {{"--frames", "6 0"}, R"(--frames needs a whole number from 1 to 1000000000, not "6 0")"},
         {{"--size", "720"}, R"(--size needs a size such as 720x1280, not "720")"},
