@@ -14,7 +14,7 @@ ASSETS = Path(__file__).resolve().parents[2] / "assets"
 MISTAKES = [
     ("buildings.csv", "Farm,Grassland", "Fram,Grassland", 'buildings.csv:89: kind: unknown name "Fram"'),
     ("buildings.csv", "Bread,40,", "Bread,1,", "buildings.csv, row Bakery: the product must be worth more"),
-    ("buildings.csv", "Hunter,Forest,Tech.Hunter,Meat,4", "Hunter,Forest,Tech.Hunter,Planks,4", "row Hunter: the product is"),
+    ("buildings.csv", "Hunter,Forest,Meat,4", "Hunter,Forest,Planks,4", "row Hunter: the product is"),
     ("resources.csv", "Meat,Food,4", "Meat,Food,four", 'resources.csv:4: value: "four" is not a number'),
     ("campaign.csv", "2,Twinwater,6,1.55,280", "2,Twinwater,6,1.55,0", "campaign.csv, row Twinwater: the gates must rise"),
     ("loot.csv", "D.Nothing,,,", "D.Nothing,D.Upgrade.1,1,1", "row D.Nothing: the table holds itself"),
@@ -25,34 +25,51 @@ MISTAKES = [
     ("research.csv", "300000,Tech.Foodgatherer:1,1", "300000,Tech.Winery:1,1", "row Tech.Winery: it cannot be reached"),
     ("research.csv", "Tech.WaterSettlement:1 Tech.Sawmill:1", "Tech.WaterSettlement:1 Tech.Sawmill:101", "it needs a level that Tech.Sawmill does not have"),
     ("buildings.csv", "Fruit,0.2,2,,Food,1,0.6,4,0,1.12", "Fruit,0.2,2,,Food,1,60,4,0,1.12", "row Foodgatherer: a new player must be able"),
-    ("buildings.csv", "Foodgatherer,,,,,,,Food,5,0.55753,1,0,1.35", "Foodgatherer,,,,,,,Food,5,0.55753,1,0,0", "row Foodgatherer: a price cannot fall"),
+    ("buildings.csv", "Foodgatherer,,,,,,Food,5,0.55753,1,0,1.35", "Foodgatherer,,,,,,Food,5,0.55753,1,0,0", "row Foodgatherer: a price cannot fall"),
     ("first-costs.csv", "Settlement,1,200,0,0", "Settlement,1,-200,0,0", "row Settlement: a price must be 0 or more"),
     ("shrines.csv", "1,1,production,1.5,Food,Wood,1e6", "1,1,production,1.5,Food,Wood,-1e6", "row 1,1: the price must be above 0"),
     ("research.csv", "Tech.Academy,Infrastructure,Science,Academy,,8e10,Tech.AdeptShack:2 Tech.University:2,3,,10+5*19",
      "Tech.Academy,Infrastructure,Science,Academy,,8e10,Tech.AdeptShack:2 Tech.University:2,3,,10+5*20", "row Tech.Academy: the other tables end"),
     ("prestige.csv", "Food,2e9,2.42", "Food,2e9,1.42", "row Food: factors must rise"),
     ("governor-levels.csv", "2,1.25e8,", "2,1.25e7,", "row 2: a price must be 0 or more, and none less than the last"),
-    ("buildings.csv", "Castle,,,,,,,Food,3,300", "Castle,,,,,,,Food,1,300", "row Castle: its steps must stand in the order"),
+    ("buildings.csv", "Castle,,,,,,Food,3,300", "Castle,,,,,,Food,1,300", "row Castle: its steps must stand in the order"),
     ("constants.csv", "PrestigePerLand,1,", "PrestigePerLand,-1,", "row PrestigePerLand: prestige cannot fall"),
     ("villages.csv", "1,3,3,5 1,", "1,3,3,,", "villages.csv:5: building_levels: all villages of a map"),
     ("villages.csv", "1,3,3,5 1,1.6e8,", "1,3,3,5 1,0,", "row 1: village 3 needs demands in all three"),
     ("intake.csv", "100,7.855e9,2.929e16,2.98,4.17\n", "", "intake.csv, row 100: levels 1 to 100 are needed"),
     ("daily-rewards.csv", "3,15,2,0,0", "3,-15,2,0,0", "row 3: a day must give something and take nothing"),
     ("daily-rewards.csv", "3,15,2,0,0", "3,15,2,0", "daily-rewards.csv:4: 4 cells for 5 columns"),
+    ("goods.csv", "", "good,price\nFish,3\n", "goods.csv: nothing reads this table"),
+    ("buildings.csv", "Bakery,Grassland", "Bakery,Swamp", 'terrain: the game has Bakery on "Grassland"'),
+    ("buildings.csv", "Bakery,,,,,,Food,101", "Bakery,,Wine,,,,Food,101", "product: only the first row of Bakery"),
+    ("buildings.csv", "Castle,Grassland,,,,,Food,2,19,1,0,1\n", "Tavern,Grassland,,,,,Food,1,9,1,0,1\nCastle,Grassland,,,,,Food,2,19,1,0,1\n", "row Tavern: tools/balance/Rules.cpp has no rules for this kind"),
+    ("buildings.csv", "Meat:3000 Herbs:600", "Meat:3000 Herbs:6oo", 'inputs: "6oo" is not a number'),
+    ("research.csv", "Tech.WaterSettlement:1 Tech.Sawmill:1", "Tech.WaterSettlement Tech.Sawmill:1", 'prerequisites: "Tech.WaterSettlement" has no number'),
+    ("resources.csv", "Wine,Food,5", "Meat,Food,5", 'resources.csv:5: resource: "Meat" stands in line 4 already'),
+    ("research.csv", "Tech.ForestSettlement,TileUnlock", "Tech.GrasslandSettlement,TileUnlock", 'research.csv:4: id: "Tech.GrasslandSettlement" stands'),
+    ("traits.csv", "Trt.AGG.Peaks,", "Trt.AGG.Meadows,", 'id: "Trt.AGG.Meadows" stands in line'),
+    ("constants.csv", "PrestigeProductionBoost,", "PrestigePerLand,", 'name: "PrestigePerLand" stands in line 2 already'),
+    ("shrines.csv", "2,2,production", "2,1,production", 'shrine: "1" stands in line'),
+    ("items.csv", "Tb.Prd.All.1,Booster,15,0,AP,2,3600", "Tb.Prd.All.1,Booster,15,0,AP,0,0", "row Tb.Prd.All.1: it gives nothing"),
+    ("items.csv", "Cof.Food.1,Coffer,20,0,Food,60", "Cof.Food.1,Coffer,20,-5,Food,60", "row Cof.Food.1: the cooldown must be"),
+    ("items.csv", "Cof.Food.1,Coffer,20,0,Food,60", "Cof.Food.1,Coffer,20,0,Food,nan", 'value: "nan" is not a number'),
 ]
 
 
-def run(program, table, old, new):
+def run(program, table, old, new, spreadsheet=False):
     with tempfile.TemporaryDirectory() as folder:
         tables, output = Path(folder, "tables"), Path(folder, "output")
         tables.mkdir()
         output.mkdir()
+        if table and not old:
+            (tables / table).write_text(new)
         for source in (ASSETS / "balance").glob("*.csv"):
             text = source.read_text()
             if source.name == table:
                 assert text.count(old) == 1, f"{table} no longer holds {old!r} once"
                 text = text.replace(old, new)
-            (tables / source.name).write_text(text)
+            format = {"encoding": "utf-8-sig", "newline": "\r\n"} if spreadsheet else {}
+            (tables / source.name).write_text(text, **format)
         done = subprocess.run([program, tables, ASSETS / "content", output], capture_output=True, text=True)
         return done.returncode, done.stderr, list(output.iterdir())
 
@@ -63,8 +80,9 @@ for table, old, new, message in MISTAKES:
     if code != 1 or message not in said or written:
         failed += 1
         print(f"{table}, {new!r}: exit code {code}, {len(written)} files written, said:\n{said}")
-code, said, written = run(sys.argv[1], "", "", "")
-if code != 0 or len(written) != 7:
-    failed += 1
-    print(f"the tables as they are: exit code {code}, {len(written)} files written, said:\n{said}")
+for spreadsheet in (False, True):
+    code, said, written = run(sys.argv[1], "", "", "", spreadsheet)
+    if code != 0 or len(written) != 7:
+        failed += 1
+        print(f"the tables as they are, {spreadsheet=}: exit code {code}, {len(written)} files written, said:\n{said}")
 sys.exit(failed > 0)

@@ -1,6 +1,7 @@
 #include "tools/balance/ReadTables.h"
 
 #include "engine/storage/Files.h"
+#include "game/content/BuildingPlaces.h"
 #include "game/lib/StringSerializationApi.h"
 #include "tools/balance/Table.h"
 
@@ -14,8 +15,8 @@ constexpr ResourceType kCategories[] = {ResourceType::Food, ResourceType::Wood, 
 
 /// What belongs to a map. Its first row comes after all rows of the map before.
 template <class T>
-T& OfMap(std::vector<T>& list, const Row& row, std::string_view column, double map) {
-    if (!(map >= 1 && map <= static_cast<double>(list.size() + 1))) row.Fail(column, "maps count up from 1");
+T& OfMap(std::vector<T>& list, const Row& row, std::string_view column, int map) {
+    if (map < 1 || map > static_cast<int>(list.size()) + 1) row.Fail(column, "maps count up from 1");
     const auto index = static_cast<size_t>(map) - 1;
     if (index == list.size()) list.emplace_back();
     return list[index];
@@ -31,24 +32,37 @@ ResourceList Amounts(const Row& row, const std::array<std::string_view, 3>& colu
     return list;
 }
 
-/// The first row of a kind says what it makes; every row is a stretch of its cost curves.
+/// The code says where a kind stands, and the table shows it to designers and maps.
+void CheckTerrain(const Row& row, BuildingType kind) {
+    const TerrainType terrain = GameRules::GetTerrainForBuilding(kind);
+    const std::string name = terrain == TerrainType::Count ? "any" : ToString(terrain);
+    if (row.Text("terrain") != name) row.Fail("terrain", "the game has " + ToString(kind) + " on \"" + name + "\"");
+}
+
+void ReadWhatItMakes(const Row& row, BuildingType kind, BalanceData& data) {
+    if (row.Has("product")) {
+        ResourceList& production = data.BuildingProductionBaseTable[kind] = ResourceList{}.Copy();
+        if (row.Text("product") != "none") {
+            production.SetResource(row.Named<ResourceType>("product"), row.Number("per_second"));
+            data.ProductionTimerTable[kind] = static_cast<float>(row.Number("cycle"));
+        }
+    }
+    for (const auto& [input, amount] : row.Pairs("inputs")) {
+        data.ResourceConverterTable[kind].ConsumptionPerSecond.SetResource(row.Named<ResourceType>("inputs", input),
+                                                                           row.Number("inputs", amount));
+    }
+}
+
+/// The first row of a kind says where it stands and what it makes; every row is a stretch of its cost curves.
 void ReadBuilding(const Row& row, BalanceData& data) {
     const auto kind = row.Named<BuildingType>("kind");
     if (!data.BuildCostBaseTable.contains(kind)) {
         data.BuildCostBaseTable[kind].resize(std::size(kCategories));
-        if (row.Has("product")) {
-            ResourceList& production = data.BuildingProductionBaseTable[kind] = ResourceList{}.Copy();
-            if (row.Text("product") != "none") {
-                production.SetResource(row.Named<ResourceType>("product"), row.Number("per_second"));
-                data.ProductionTimerTable[kind] = static_cast<float>(row.Number("cycle"));
-            }
-        }
-        for (const std::string& input : row.Words("inputs")) {
-            const size_t colon = input.find(':');
-            if (colon == std::string::npos) row.Fail("inputs", "an input without its amount: " + input);
-            data.ResourceConverterTable[kind].ConsumptionPerSecond.SetResource(
-                row.Named<ResourceType>("inputs", input.substr(0, colon)), ParseNumber(input.substr(colon + 1)));
-        }
+        CheckTerrain(row, kind);
+        ReadWhatItMakes(row, kind, data);
+    } else {
+        for (const char* column : {"terrain", "product", "per_second", "cycle", "inputs"})
+            if (row.Has(column)) row.Fail(column, "only the first row of " + ToString(kind) + " has this");
     }
     const auto resource = static_cast<size_t>(row.Named<ResourceType>("cost"));
     if (resource >= std::size(kCategories)) row.Fail("cost", "buildings cost only Food, Wood and Science");
@@ -65,7 +79,7 @@ void ReadFirstCost(const Row& row, BalanceData& data) {
 
 void ReadResource(const Row& row, BalanceData& data) {
     data.ResourceValueForCategoryTable[row.Named<ResourceType>("category")].SetResource(
-        row.Named<ResourceType>("resource"), row.Number("value"));
+        row.Named<ResourceType>("resource", row.Id("resource")), row.Number("value"));
 }
 
 /// The research ends with its lists: it then has a cost for each of its levels. The lists themselves go on with their
@@ -93,14 +107,12 @@ void ReadResearch(const Row& row, BalanceData& data) {
     tech.AmountUnlock = row.Series("amount_unlock");
     tech.LevelUnlock = row.Series("level_unlock");
     EndWithLists(tech, data.TechtreeBasicUpgradeData.Data);
-    for (const std::string& word : row.Words("prerequisites")) {
-        const size_t colon = word.find(':');
-        if (colon == std::string::npos) row.Fail("prerequisites", "a research without its level: " + word);
-        tech.Prereq.push_back(word.substr(0, colon));
-        tech.PrereqLvl.push_back(static_cast<int>(ParseNumber(word.substr(colon + 1))));
+    for (const auto& [id, level] : row.Pairs("prerequisites")) {
+        tech.Prereq.push_back(id);
+        tech.PrereqLvl.push_back(row.Int("prerequisites", level));
     }
     tech.Tier = row.Int("tier");
-    data.Techtree.Data[row.Text("id")] = std::move(tech);
+    data.Techtree.Data[row.Id("id")] = std::move(tech);
 }
 
 void ReadResearchLevel(const Row& row, BalanceData& data) {
@@ -115,7 +127,7 @@ void ReadPrestige(const Row& row, BalanceData& data) {
     const std::string& tier = row.Text("tier");
     PrestigeResourceTiers& tiers =
         tier.starts_with(kLand)
-            ? OfMap(data.PrestigeTileCountTiers, row, "tier", ParseNumber(tier.substr(kLand.size())))
+            ? OfMap(data.PrestigeTileCountTiers, row, "tier", row.Int("tier", tier.substr(kLand.size())))
             : data.PrestigeResourceTiers[row.Named<ResourceType>("tier")];
     tiers.Thresholds.push_back(row.Number("threshold"));
     tiers.Factors.push_back(row.Number("factor"));
@@ -136,8 +148,9 @@ void ReadCampaign(const Row& row, BalanceData& data) {
 
 void ReadShrine(const Row& row, BalanceData& data) {
     constexpr int kRadius = 2;
-    MapDataAugmentation::MapResourcePoint& shrine = data.MapDataAugmentation.Map[row.Int("map")][row.Int("shrine")];
-    shrine.Id = row.Int("shrine");
+    const int id = row.Int("shrine", row.Id("shrine", "map"));
+    MapDataAugmentation::MapResourcePoint& shrine = data.MapDataAugmentation.Map[row.Int("map")][id];
+    shrine.Id = id;
     shrine.Radius = kRadius;
     shrine.Building = BuildingType::UnlockShrine;
     shrine.AdditionalCost.SetResource(row.Named<ResourceType>("price_in"), row.Number("price"));
@@ -151,8 +164,7 @@ void ReadVillage(const Row& row, BalanceData& data) {
     auto& village = OfMap(data.NeutralVillageData.NeutralVillageByMapTier, row, "map", row.Int("map"));
     RequireNext(row, "village", village.QuestDemandMapStart.size());
     const int centreLevel = row.Int("centre_level");
-    std::vector<int> levels;
-    for (const std::string& level : row.Words("building_levels")) levels.push_back(static_cast<int>(ParseNumber(level)));
+    std::vector<int> levels = row.Ints("building_levels");
     const bool isFirst = village.QuestDemandMapStart.empty();
     if (!isFirst && (centreLevel != village.VillageCenterLevel || levels != village.BuildingLevelByTier))
         row.Fail("building_levels", "all villages of a map have the same levels");
@@ -200,10 +212,9 @@ std::shared_ptr<ItemInfo> MakeItem(const Row& row) {
 
 void ReadItem(const Row& row, BalanceData& data) {
     std::shared_ptr<ItemInfo> item = MakeItem(row);
-    item->Id = row.Text("id");
+    item->Id = row.Id("id");
     item->GemPrice = row.Int("gems");
     item->CooldownSec = row.Int("cooldown");
-    if (data.ItemDefinitions.contains(item->Id)) row.Fail("id", "the item stands twice");
     data.ItemDefinitions[item->Id] = item;
 }
 
@@ -222,7 +233,7 @@ void ReadDailyReward(const Row& row, BalanceData& data) {
 }
 
 void ReadTrait(const Row& row, BalanceData& data) {
-    GovernorTrait& trait = data.GovernorTraits[row.Text("id")];
+    GovernorTrait& trait = data.GovernorTraits[row.Id("id")];
     trait.Min = static_cast<float>(row.Number("min"));
     trait.Median = static_cast<float>(row.Number("median"));
     trait.Max = static_cast<float>(row.Number("max"));
@@ -252,7 +263,7 @@ void ReadIntake(const Row& row, BalanceData& data) {
 }
 
 void ReadConstant(const Row& row, BalanceData& data) {
-    const std::string& name = row.Text("name");
+    const std::string& name = row.Id("name");
     const auto read = [&](auto& value) { value = static_cast<std::decay_t<decltype(value)>>(row.Number("value")); };
     if (name == "PrestigePerLand") return read(data.PrestigePerLand);
     if (name == "PrestigeProductionBoost") return read(data.PrestigeProductionBoost);
@@ -262,15 +273,14 @@ void ReadConstant(const Row& row, BalanceData& data) {
     if (name == "TraitRerollDeltaStep") return read(data.TraitRerollDeltaStep);
     if (name == "TraitRerollMax") return read(data.TraitRerollMax);
     if (name != "CastleRadiusIncreaseLevels") row.Fail("name", "unknown constant " + name);
-    for (const std::string& level : row.Words("value")) {
-        data.CastleRadiusIncreaseLevels.push_back(static_cast<int>(ParseNumber(level)));
-    }
+    data.CastleRadiusIncreaseLevels = row.Ints("value");
 }
 
-constexpr struct {
-    const char* file;
+struct TableReader {
+    std::string_view file;
     void (*read)(const Row& row, BalanceData& data);
-} kTables[] = {
+};
+constexpr TableReader kTables[] = {
     {"buildings.csv", ReadBuilding},
     {"first-costs.csv", ReadFirstCost},
     {"resources.csv", ReadResource},
@@ -290,6 +300,16 @@ constexpr struct {
     {"constants.csv", ReadConstant},
 };
 
+/// A designer would look in vain for what his table does.
+void RefuseUnknown(const std::filesystem::path& tables) {
+    for (const auto& entry : std::filesystem::directory_iterator(tables)) {
+        const std::string name = entry.path().filename();
+        if (name.ends_with(".csv") && std::ranges::find(kTables, name, &TableReader::file) == std::end(kTables))
+            throw std::runtime_error(
+                name + ": nothing reads this table; tools/balance/ReadTables.cpp lists those that are read");
+    }
+}
+
 void ReadMapFile(const std::filesystem::path& file, MapCampaign::Entry& entry) {
     const std::optional<std::string> text = engine::Files::Read(file);
     if (!text) throw std::runtime_error("no map file " + file.string());
@@ -302,6 +322,7 @@ void ReadMapFile(const std::filesystem::path& file, MapCampaign::Entry& entry) {
 }  // namespace
 
 BalanceData ReadTables(const std::filesystem::path& tables, const std::filesystem::path& maps) {
+    RefuseUnknown(tables);
     BalanceData data;
     for (const auto& [file, read] : kTables) {
         const Table table(tables / file);

@@ -50,6 +50,9 @@ bool Contains(const Range& range, const T& value) {
     return std::ranges::find(range, value) != std::end(range);
 }
 
+/// The directions of a bridge or tunnel cost the same, and have no rows.
+bool IsVariant(BuildingType kind) { return NameOf(kind).ends_with("East") || NameOf(kind).ends_with("West"); }
+
 class Checker {
 public:
     explicit Checker(const BalanceData& data) : data_(data) {}
@@ -84,6 +87,12 @@ private:
         for (const auto& kinds : producers) {
             for (const BuildingType kind : kinds) Producer(kind, category);
             category = static_cast<ResourceType>(static_cast<int>(category) + 1);
+        }
+        for (const auto& [kind, costs] : data_.BuildCostBaseTable) {
+            const bool isKnown =
+                IsVariant(kind) || Contains(kOthers, kind) ||
+                std::ranges::any_of(producers, [kind](const auto& kinds) { return Contains(kinds, kind); });
+            Require(isKnown, "buildings", NameOf(kind), "tools/balance/Rules.cpp has no rules for this kind");
         }
         for (const BuildingType kind : kOthers) {
             Require(data_.BuildCostBaseTable.contains(kind), "buildings", NameOf(kind), "a kind without a cost");
@@ -295,9 +304,8 @@ private:
         for (const std::string& id : FindUnreachable())
             Require(false, "research", id, "it cannot be reached from the start");
         for (const auto& [kind, costs] : data_.BuildCostBaseTable) {
-            const bool isVariant = NameOf(kind).find("East") != std::string_view::npos ||
-                                   NameOf(kind).find("West") != std::string_view::npos;
-            Require(isVariant || unlocked.contains(kind), "research", NameOf(kind), "nothing unlocks the building");
+            Require(IsVariant(kind) || unlocked.contains(kind), "research", NameOf(kind),
+                    "nothing unlocks the building");
         }
         Require(data_.TechtreeBasicUpgradeData.Data.size() == kLevelRows + 1, "research-levels", "100",
                 "levels 0 to 100 are needed");
@@ -419,12 +427,22 @@ private:
                         "its card tells of a guarantee");
             }
             CheckTool(id, *item);
+            Require(item->CooldownSec >= 0, "items", id, "the cooldown must be 0 or more");
+            Require(GivesSomething(*item), "items", id, "it gives nothing");
             if (const auto* upgrade = dynamic_cast<const ItemInfoPermaUpgrade*>(item.get())) {
                 Require(upgrade->Type != ResourceUpgradeType::AP && upgrade->Type != ResourceUpgradeType::AT, "items",
                         id, "an upgrade is for one category");
             }
         }
         Require(data_.DailyRewardData.size() == 30, "daily-rewards", "30", "the calendar has 30 days");
+    }
+
+    static bool GivesSomething(const ItemInfo& item) {
+        if (const auto* booster = dynamic_cast<const TimedBoosts::TimedBoostInfo*>(&item))
+            return booster->Multiplier > 1 && booster->Duration > 0;
+        if (const auto* coffer = dynamic_cast<const ItemInfoCoffer*>(&item)) return coffer->Factor > 0;
+        if (const auto* upgrade = dynamic_cast<const ItemInfoPermaUpgrade*>(&item)) return upgrade->Amount > 0;
+        return true;
     }
 
     /// The game reads a trait tool's luck, class and tier from fixed places of its id.

@@ -2,12 +2,16 @@
 
 #include <algorithm>
 #include <charconv>
+#include <cmath>
 #include <fstream>
+#include <limits>
 #include <sstream>
 
 namespace balance {
 
 namespace {
+
+constexpr std::string_view kByteOrderMark = "\xEF\xBB\xBF";
 
 std::vector<std::string> Split(const std::string& text, char separator) {
     std::vector<std::string> parts;
@@ -19,30 +23,32 @@ std::vector<std::string> Split(const std::string& text, char separator) {
 
 }  // namespace
 
-double ParseNumber(std::string_view text) {
+const std::string& Row::Text(std::string_view column) const { return cells_[table_.Column(column)]; }
+
+const std::string& Row::Id(std::string_view column, std::string_view within) const {
+    const std::string& id = Text(column);
+    if (id.empty()) Fail(column, "the row needs a name");
+    for (const Row& above : table_.Rows()) {
+        if (&above == this) break;
+        if (above.Text(column) == id && (within.empty() || above.Text(within) == Text(within)))
+            Fail(column, "\"" + id + "\" stands in line " + std::to_string(above.line_) + " already");
+    }
+    return id;
+}
+
+double Row::Number(std::string_view column, std::string_view text) const {
     double value = 0;
     const auto [end, error] = std::from_chars(text.data(), text.data() + text.size(), value);
-    if (error != std::errc() || end != text.data() + text.size()) {
-        throw std::runtime_error("\"" + std::string(text) + "\" is not a number");
-    }
+    if (error != std::errc() || end != text.data() + text.size() || !std::isfinite(value))
+        Fail(column, "\"" + std::string(text) + "\" is not a number");
     return value;
 }
 
-const std::string& Row::Text(std::string_view column) const { return cells_[table_.Column(column)]; }
-
-double Row::Number(std::string_view column) const {
-    try {
-        return ParseNumber(Text(column));
-    } catch (const std::runtime_error& error) {
-        Fail(column, error.what());
-    }
-}
-
-int Row::Int(std::string_view column) const {
-    const double number = Number(column);
-    const int whole = static_cast<int>(number);
-    if (whole != number) Fail(column, "not a whole number");
-    return whole;
+int Row::Int(std::string_view column, std::string_view text) const {
+    const double number = Number(column, text);
+    if (std::abs(number) > std::numeric_limits<int>::max() || number != std::trunc(number))
+        Fail(column, "\"" + std::string(text) + "\" is not a whole number");
+    return static_cast<int>(number);
 }
 
 std::vector<std::string> Row::Words(std::string_view column) const {
@@ -51,19 +57,31 @@ std::vector<std::string> Row::Words(std::string_view column) const {
     return words;
 }
 
+std::vector<int> Row::Ints(std::string_view column) const {
+    std::vector<int> values;
+    for (const std::string& word : Words(column)) values.push_back(Int(column, word));
+    return values;
+}
+
+std::vector<std::pair<std::string, std::string>> Row::Pairs(std::string_view column) const {
+    std::vector<std::pair<std::string, std::string>> pairs;
+    for (const std::string& word : Words(column)) {
+        const size_t colon = word.find(':');
+        if (colon == std::string::npos) Fail(column, "\"" + word + "\" has no number; write it as NAME:NUMBER");
+        pairs.emplace_back(word.substr(0, colon), word.substr(colon + 1));
+    }
+    return pairs;
+}
+
 std::vector<int> Row::Series(std::string_view column) const {
     std::vector<int> values;
     for (const std::string& word : Words(column)) {
         const size_t times = word.find('*'), plus = word.find('+');
         if (times == std::string::npos) Fail(column, "a value without its count: " + word);
-        try {
-            const double start = ParseNumber(word.substr(0, std::min(plus, times)));
-            const double rise = plus < times ? ParseNumber(word.substr(plus + 1, times - plus - 1)) : 0;
-            const double count = ParseNumber(word.substr(times + 1));
-            for (int i = 0; i < count; ++i) values.push_back(static_cast<int>(start + rise * i));
-        } catch (const std::runtime_error& error) {
-            Fail(column, error.what());
-        }
+        const int start = Int(column, word.substr(0, std::min(plus, times)));
+        const int rise = plus < times ? Int(column, word.substr(plus + 1, times - plus - 1)) : 0;
+        const int count = Int(column, word.substr(times + 1));
+        for (int i = 0; i < count; ++i) values.push_back(start + rise * i);
     }
     return values;
 }
@@ -79,6 +97,8 @@ Table::Table(const std::filesystem::path& file) : name_(file.filename()) {
     int number = 0;
     for (std::string line; std::getline(stream, line);) {
         ++number;
+        if (number == 1 && line.starts_with(kByteOrderMark)) line.erase(0, kByteOrderMark.size());
+        if (line.ends_with('\r')) line.pop_back();
         std::vector<std::string> cells = Split(line, ',');
         if (number == 1) {
             columns_ = std::move(cells);

@@ -3,6 +3,7 @@
 #include <stdexcept>
 #include <string>
 #include <string_view>
+#include <utility>
 #include <vector>
 
 #include "game/lib/EnumNames.h"
@@ -17,11 +18,20 @@ public:
 
     const std::string& Text(std::string_view column) const;
     bool Has(std::string_view column) const { return !Text(column).empty(); }
-    double Number(std::string_view column) const;
-    int Int(std::string_view column) const;
+    /// The text by which others find this row. No row above has the same, or none with the same text in `within`.
+    const std::string& Id(std::string_view column, std::string_view within = "") const;
+
+    /// A number alone, in the form "1.5e6"; `text` may be a part of the cell.
+    double Number(std::string_view column, std::string_view text) const;
+    double Number(std::string_view column) const { return Number(column, Text(column)); }
+    int Int(std::string_view column, std::string_view text) const;
+    int Int(std::string_view column) const { return Int(column, Text(column)); }
 
     /// Words between blanks.
     std::vector<std::string> Words(std::string_view column) const;
+    std::vector<int> Ints(std::string_view column) const;
+    /// "Fruit:10 Meat:4": names, each with its number.
+    std::vector<std::pair<std::string, std::string>> Pairs(std::string_view column) const;
     /// "3*2 5+1*3" is 3, 3, 5, 6, 7: a value with its count, or a value that rises by so much each time.
     std::vector<int> Series(std::string_view column) const;
 
@@ -49,7 +59,8 @@ private:
     std::vector<std::string> cells_;
 };
 
-/// A file of comma-separated values; its first line names the columns.
+/// A file of comma-separated values; its first line names the columns. It may come from a spreadsheet, with Windows
+/// line ends and a byte order mark.
 class Table {
 public:
     explicit Table(const std::filesystem::path& file);
@@ -65,8 +76,5 @@ private:
     std::vector<std::string> columns_;
     std::vector<Row> rows_;
 };
-
-/// A number alone, in the form "1.5e6".
-double ParseNumber(std::string_view text);
 
 }  // namespace balance

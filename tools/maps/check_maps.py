@@ -8,6 +8,8 @@ import sys
 from collections import Counter
 from pathlib import Path
 
+from buildings import producers
+
 CONTENT = Path(__file__).resolve().parents[2] / "assets" / "content"
 DIRECTIONS = [(1, 0), (0, 1), (-1, 1), (-1, 0), (0, -1), (1, -1)]
 TERRAINS = ["Grassland", "Forest", "Mountain", "Water", "Swamp", "Ocean", "Desert", "Void"]
@@ -16,11 +18,7 @@ CAMPS = ["BanditSmall", "BanditMedium", "BanditLarge"]
 
 TUTORIAL = {"Grassland": [(0, 0), (-1, 0), (-1, 1), (-2, 2), (0, 2), (-1, 3)], "Forest": [(-1, 2)]}
 RARE_TERRAIN = {"Herbs": "Swamp", "Mercury": "Swamp", "Hardwood": "Forest", "Resin": "Water", "Sulphur": "Mountain"}
-BUILDING_TERRAIN = {kind: terrain for terrain, kinds in {
-    "Grassland": "Foodgatherer Farm Winery Bakery ButcherShop Sawmill Kiln Carpentry AdeptShack Bookbinder VillageCenter",
-    "Forest": "Woodcutter Hunter Shaman ForesterLodge", "Swamp": "HerbalistHut ClayPit PaperMill OutcastHovel",
-    "Water": "FishermanHut SquidFisher MangroveFarm", "Mountain": "Quarry VolcanoOutpost"}.items()
-    for kind in kinds.split()}
+BUILDING_TERRAIN = producers() | {"VillageCenter": "Grassland"}
 RETIRED_SHRINES = {(2, 6), (5, 11), (5, 12)}        # map number, shrine id: the game leaves these out
 
 

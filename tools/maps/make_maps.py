@@ -15,6 +15,8 @@ import sys
 import zlib
 from pathlib import Path
 
+from buildings import producers
+
 CONTENT = Path(__file__).resolve().parents[2] / "assets" / "content"
 DIRECTIONS = [(1, 0), (0, 1), (-1, 1), (-1, 0), (0, -1), (1, -1)]
 
@@ -39,11 +41,9 @@ STROKES = {
 RARE = {"Herbs": "Swamp", "Mercury": "Swamp", "Hardwood": "Forest", "Resin": "Water", "Sulphur": "Mountain"}
 RARE_THAT_STAYS = {"Resin", "Sulphur"}      # a neighbouring tile might be out of reach
 CAMPS = ["BanditSmall", "BanditMedium", "BanditLarge"]
-VILLAGE_TERRAIN = {kind: terrain for terrain, kinds in {
-    "Grassland": "Farm Winery Bakery ButcherShop Sawmill Kiln Carpentry AdeptShack Bookbinder",
-    "Forest": "Hunter ForesterLodge", "Swamp": "HerbalistHut ClayPit PaperMill OutcastHovel",
-    "Water": "FishermanHut SquidFisher MangroveFarm", "Mountain": "Quarry VolcanoOutpost",
-}.items() for kind in kinds.split()}
+COMMON = {"Foodgatherer", "Woodcutter", "Shaman"}      # a village has what its player does not have from the start
+VILLAGE_TERRAIN = {kind: terrain for terrain in ("Grassland", "Forest", "Swamp", "Water", "Mountain")
+                   for kind, its_terrain in producers().items() if its_terrain == terrain and kind not in COMMON}
 
 
 # ---------------------------------------------------------------- the six designs

@@ -23,13 +23,15 @@ class Tables {
 public:
     Tables() {
         for (const auto& row : Read("assets/balance/first-costs.csv"))
-            firstPrices_[{row[0], std::stoi(row[1])}] = row[2].empty() ? 0 : std::stod(row[2]);
+            firstPrices_[{row.at("kind"), std::stoi(row.at("existing"))}] =
+                row.at("Food").empty() ? 0 : std::stod(row.at("Food"));
         for (const auto& row : Read("assets/balance/research.csv"))
-            if (row[1] == "TileUnlock") freeLand_[row[4]] = std::stoi(row[8]);
+            if (row.at("type") == "TileUnlock") freeLand_[row.at("terrain")] = std::stoi(row.at("amount_unlock"));
         for (const auto& row : Read("assets/balance/buildings.csv")) {
-            if (!row[4].empty()) rates_[row[0]] = std::stod(row[4]);
-            prices_[{row[0], row[7]}].push_back(
-                {std::stoi(row[8]), std::stod(row[9]), std::stod(row[10]), std::stod(row[12])});
+            if (!row.at("per_second").empty()) rates_[row.at("kind")] = std::stod(row.at("per_second"));
+            prices_[{row.at("kind"), row.at("cost")}].push_back(
+                {std::stoi(row.at("start_level")), std::stod(row.at("base_cost")), std::stod(row.at("amount_power")),
+                 std::stod(row.at("levelup_power"))});
         }
     }
 
@@ -63,15 +65,16 @@ private:
         int start;
         double base, forEach, growth;
     };
-    static std::vector<std::vector<std::string>> Read(const std::string& file) {
+    /// Each row by the names of the columns.
+    static std::vector<std::map<std::string, std::string>> Read(const std::string& file) {
         std::istringstream text(engine::Files::Read(file).value());
-        std::vector<std::vector<std::string>> rows;
-        std::string line;
-        std::getline(text, line);
-        while (std::getline(text, line)) {
+        std::vector<std::map<std::string, std::string>> rows;
+        std::string columns;
+        std::getline(text, columns);
+        for (std::string line; std::getline(text, line);) {
+            std::istringstream names(columns), cells(line);
             rows.emplace_back();
-            std::istringstream cells(line);
-            for (std::string cell; std::getline(cells, cell, ',');) rows.back().push_back(cell);
+            for (std::string name; std::getline(names, name, ',');) std::getline(cells, rows.back()[name], ',');
         }
         return rows;
     }
