@@ -75,6 +75,8 @@ Course BestCourse(const EntityRange<GameEventsEntity>& planned) {
 }  // namespace
 
 void Kingdom::WinGovernors(Contexts& contexts, const OrderedMap<HexCoord, BuildingType>& buildings) {
+    // Governors come from the villages of a campaign; balance data that was changed by hand has none.
+    if (BalanceTools::Data().MapCampaign.Maps.empty()) return;
     GameMetaStateContext& meta = *contexts.gameMetaState;
     GovernorTime::MaybeInitializeGovernorTimeAnchorToServerTime(contexts);
     const int mapId = std::max(0, GameContextExt::GetCurrentMapId(*contexts.game));

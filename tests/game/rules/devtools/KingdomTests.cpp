@@ -82,6 +82,15 @@ TEST_P(Kingdoms, HaveGovernorsOfEveryKindSomeOfThemAtWork) {
     EXPECT_GT(progress(), before) << "carts bring what he learns from";
 }
 
+TEST(KingdomWithoutACampaign, HasNoGovernors) {
+    Realm realm(0);
+    BalanceTools::ChangeActive([](BalanceData& data) { data.MapCampaign = {}; });
+    Kingdom::Found(realm.contexts, 60);
+    realm.Play(0.2f);
+    EXPECT_EQ(GameContextExt::GetTotalLandAmount(*realm.contexts.game), 60);
+    EXPECT_TRUE(GovernorTools::GetLivingGovernors(*realm.contexts.gameMetaState).empty());
+}
+
 INSTANTIATE_TEST_SUITE_P(Maps, Kingdoms, testing::Range(0, 6));
 
 struct Size {
