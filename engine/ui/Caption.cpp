@@ -1,5 +1,7 @@
 #include "engine/ui/Caption.h"
 
+#include <stdexcept>
+
 #include "engine/base/Guard.h"
 
 namespace engine {
@@ -10,9 +12,17 @@ Caption::Source& TheSource() {
     return source;
 }
 
+std::string& Home() {
+    static std::string home;
+    return home;
+}
+
 }  // namespace
 
-void Caption::SetSource(Source source) { TheSource() = std::move(source); }
+void Caption::SetSource(Source source, std::string home) {
+    TheSource() = std::move(source);
+    Home() = std::move(home);
+}
 
 std::optional<std::string> Caption::Find(std::string_view term) {
     std::optional<std::string> found;
@@ -33,7 +43,7 @@ bool FromText(std::string_view text, Caption& caption) {
     }
     caption.term = text.substr(1);
     std::optional<std::string> found = Caption::Find(caption.term);
-    if (!found) return false;
+    if (!found) throw std::invalid_argument("it has no line in " + Home());
     caption.text = std::move(*found);
     return true;
 }

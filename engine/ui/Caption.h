@@ -16,11 +16,13 @@ struct Caption {
 
     /// Who knows the texts; answers none for an unknown term.
     using Source = std::function<std::optional<std::string>(std::string_view term)>;
-    static void SetSource(Source source);
+    /// `home` tells whoever named an unknown term where the texts stand.
+    static void SetSource(Source source, std::string home);
     static std::optional<std::string> Find(std::string_view term);
     /// Raised when the same terms have other texts.
     static Event<>& Changed();
 };
+/// Throws a std::invalid_argument for an unknown term.
 bool FromText(std::string_view text, Caption& caption);
 
 }  // namespace engine

@@ -15,7 +15,8 @@ class ComponentClass {
 public:
     struct Attribute {
         std::string_view name;
-        /// Answers whether the text is a value of the attribute.
+        /// Answers whether the text is a value of the attribute. Whoever knows more of what is wrong throws a
+        /// std::invalid_argument.
         std::function<bool(Component& component, std::string_view text)> set;
     };
 

@@ -144,9 +144,16 @@ private:
     void AddPart(const Blueprint::Part& part, SceneObject& object) {
         Component* component = part.type->AddTo(object);
         for (const Blueprint::Setting& setting : part.settings) {
-            if (setting.attribute->set(*component, setting.value)) continue;
+            std::string reason;
+            try {
+                if (setting.attribute->set(*component, setting.value)) continue;
+            } catch (const std::invalid_argument& error) {
+                reason = std::string(": ") + error.what();
+            }
+            // The value may come from far above, as a parameter; the path leads to the template that gives it.
             Log::Error(TemplateError(setting.place, "\"" + setting.value + "\" is no value of \"" +
-                                                        std::string(setting.attribute->name) + "\"")
+                                                        std::string(setting.attribute->name) + "\" in " +
+                                                        object.Path() + reason)
                            .what());
         }
         if (auto* view = dynamic_cast<View*>(component); view && !view->Fields().empty()) views_.push_back(view);

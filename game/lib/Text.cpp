@@ -79,14 +79,16 @@ std::string Write(const TextArgument& argument, std::string_view format) {
 /// Templates name terms too: "@Button/Collect".
 struct Captions {
     Captions() {
-        engine::Caption::SetSource([](std::string_view term) -> std::optional<std::string> {
-            if (!Localisation::Main().Has(term)) return {};
-            std::string text = T(term);
-            // Listens later than T, which has forgotten its texts by then.
-            static const engine::Subscription languageChanges =
-                Localisation::Main().onLanguageChanged.Subscribe([] { engine::Caption::Changed().Raise(); });
-            return text;
-        });
+        engine::Caption::SetSource(
+            [](std::string_view term) -> std::optional<std::string> {
+                if (!Localisation::Main().Has(term)) return {};
+                std::string text = T(term);
+                // Listens later than T, which has forgotten its texts by then.
+                static const engine::Subscription languageChanges =
+                    Localisation::Main().onLanguageChanged.Subscribe([] { engine::Caption::Changed().Raise(); });
+                return text;
+            },
+            "assets/locale/en.tsv");
     }
 } captions;
 

@@ -1,4 +1,5 @@
 #include <algorithm>
+#include <stdexcept>
 
 #include "game/widgets/UiController.h"
 
@@ -51,7 +52,7 @@ constexpr Command kCommands[] = {
 
 bool FromText(std::string_view text, Command& command) {
     const auto* found = std::ranges::find(kCommands, text, &Command::name);
-    if (found == std::end(kCommands)) return false;
+    if (found == std::end(kCommands)) throw std::invalid_argument("game/widgets/UiCall.cpp lists the commands");
     command = *found;
     return true;
 }

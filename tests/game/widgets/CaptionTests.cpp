@@ -32,7 +32,8 @@ Test: Column
     EXPECT_THAT(errors, ElementsAre());
 
     Build("Test: Text(@Button/Colect)");
-    EXPECT_THAT(errors, ElementsAre(HasSubstr("\"@Button/Colect\" is no value of \"text\"")));
+    EXPECT_THAT(errors, ElementsAre(HasSubstr("\"@Button/Colect\" is no value of \"text\" in Scene/Canvas/Test: "
+                                              "it has no line in assets/locale/en.tsv")));
 }
 
 }  // namespace
