@@ -58,7 +58,11 @@ void UiController::MakeViews() {
     if (!views_) return;
     const std::vector<std::string> templates = engine::Template::Names();
     for (Screen* screen : Screens()) {
-        if (*screen || !std::ranges::binary_search(templates, screen->Name())) continue;
+        if (*screen) continue;
+        if (!std::ranges::binary_search(templates, screen->Name())) {
+            engine::Log::Error("UiController.h lists " + std::string(screen->Name()) + ", but no template is called so");
+            continue;
+        }
         screen->Take(*engine::Template::Instantiate(screen->Name(), views_));
         made_.push_back(screen);
     }

@@ -15,8 +15,8 @@ struct ResetGameEvent;
 /// Shows at most one view at a time, and remembers the one underneath, which comes back when the view over it closes
 /// and the two belong together. Only this class shows and hides views.
 ///
-/// The views below stand under it by their names; what is missing is made from the template of that name. Without one,
-/// showing the view does nothing.
+/// The views below stand under it by their names; what is missing is made from the template of that name. Without one
+/// the log says so, and showing the view does nothing.
 class UiController final : public SceneSingleton<UiController, engine::View> {
 public:
     using Screen = engine::Ref<UiViewBehaviour>;
