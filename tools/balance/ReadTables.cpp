@@ -245,7 +245,7 @@ void ReadTrait(const Row& row, BalanceData& data) {
 
 void ReadTraitSpawn(const Row& row, BalanceData& data) {
     data.GovernorTraitSpawnTableData[row.Text("table")].push_back(
-        {row.Text("trait"), static_cast<float>(row.Number("weight")), row.Int("first_map")});
+        {row.Id("trait", "table"), static_cast<float>(row.Number("weight")), row.Int("first_map")});
 }
 
 void ReadGovernorLevel(const Row& row, BalanceData& data) {
