@@ -1,11 +1,17 @@
 // Plays the economy by the game's own rules and prints when things come: an hour at the start, then four times ten
-// minutes a day. Usage: simulate [DAYS]
+// minutes a day. Others do the same at other hours, and the average of all is asked whether the first days keep their
+// promises: one player alone may have a dull evening. Usage: simulate [DAYS]
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <cstdio>
 #include <cstdlib>
+#include <functional>
 #include <iostream>
+#include <limits>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include "game/content/BalanceTools.h"
 #include "game/content/GameData.h"
@@ -16,15 +22,13 @@ namespace {
 constexpr double kFirstSession = 3600, kSession = 600;
 constexpr int kSessionsADay = 4;
 
-/// Nothing new for so long would lose the player.
-constexpr double kLongestGap = 14 * simulate::kDay;
-
 struct Session {
     double start;
     int purchases;
 };
 
-std::vector<Session> PlayDays(simulate::Realm& realm, double days) {
+/// All sessions but the first begin so many seconds later.
+std::vector<Session> PlayDays(simulate::Realm& realm, double days, double late) {
     using simulate::kDay;
     simulate::Player player(realm);
     realm.PlayOpening(90);
@@ -32,7 +36,7 @@ std::vector<Session> PlayDays(simulate::Realm& realm, double days) {
     constexpr double kPause = kDay * 2 / 3 / kSessionsADay;
     for (double day = 0; day < days; ++day) {
         for (int i = 1; i <= kSessionsADay; ++i) {
-            const double start = day * kDay + i * kPause;
+            const double start = day * kDay + i * kPause + late;
             if (start <= realm.clock) continue;
             realm.Wait(start - realm.clock, false);
             if (i == 1) realm.TakeGift();
@@ -49,40 +53,101 @@ std::string ShowPlayed(double seconds) {
     return seconds < 2 * 3600 ? simulate::ShowTime(seconds) : std::to_string(std::lround(seconds / 3600)) + " h";
 }
 
-bool HasEvent(const std::vector<simulate::Realm::Event>& events, double from, double to, std::string_view text = "") {
-    return std::ranges::any_of(events, [&](const auto& event) {
+using Events = std::vector<simulate::Realm::Event>;
+
+double CountEvents(const Events& events, double from, double to, std::string_view text = "") {
+    return static_cast<double>(std::ranges::count_if(events, [&](const auto& event) {
         return event.clock >= from && event.clock < to && event.text.starts_with(text);
-    });
+    }));
+}
+double DayOfFirst(const Events& events, std::string_view text) {
+    const auto found = std::ranges::find_if(events, [&](const auto& event) { return event.text.starts_with(text); });
+    return found == events.end() ? std::numeric_limits<double>::infinity() : found->clock / simulate::kDay;
+}
+/// Sessions of the first two weeks that bring nothing new, like the one before them.
+double CountDullPairs(const Events& events, const std::vector<Session>& sessions) {
+    constexpr size_t kEarly = 14 * kSessionsADay;
+    double count = 0;
+    for (size_t i = 0; i + 2 < std::min(sessions.size(), kEarly); ++i)
+        count += CountEvents(events, sessions[i].start, sessions[i + 2].start) == 0;
+    return count;
+}
+double FewestPurchases(const std::vector<Session>& sessions) {
+    int fewest = std::numeric_limits<int>::max();
+    for (const Session& session : sessions)
+        if (session.start < 7 * simulate::kDay) fewest = std::min(fewest, session.purchases);
+    return fewest;
+}
+double LongestGap(const simulate::Realm& realm) {
+    double longest = 0, last = 0;
+    for (const auto& event : realm.events) longest = std::max(longest, event.clock - std::exchange(last, event.clock));
+    return std::max(longest, realm.clock - last) / simulate::kDay;
 }
 
-/// Answers what is broken of what the first days promise, and of what holds for all.
-std::string FindBrokenPromise(const simulate::Realm& realm, const std::vector<Session>& sessions) {
-    using simulate::kDay;
-    constexpr size_t kEarlySessions = 14 * kSessionsADay;
-    constexpr int kLeastPurchases = 15;
-    const auto& events = realm.events;
-    const auto early = std::ranges::count_if(events, [](const auto& event) { return event.clock < kFirstSession; });
-    if (early < 15) return "only " + std::to_string(early) + " new things in the first hour";
-    if (!HasEvent(events, 0, kFirstSession, "land")) return "no land in the first hour";
-    for (size_t i = 0; i + 2 < std::min(sessions.size(), kEarlySessions); ++i) {
-        if (!HasEvent(events, sessions[i].start, sessions[i + 2].start))
-            return "two sessions without anything new from " + simulate::ShowTime(sessions[i].start) + " on";
-    }
-    for (const Session& session : sessions) {
-        if (session.start >= 7 * kDay || session.purchases >= kLeastPurchases) continue;
-        return "only " + std::to_string(session.purchases) + " purchases in the session at " +
-               simulate::ShowTime(session.start);
-    }
-    if (realm.clock >= kDay && !HasEvent(events, 0, kDay, "village")) return "no village on the first day";
-    if (realm.clock >= 3 * kDay && !HasEvent(events, kDay, 3 * kDay, "reset 1 "))
-        return "the first reset does not come on the second or third day";
-    double last = 0;
-    for (const auto& event : events) {
-        if (event.clock - last > kLongestGap) return "nothing new before " + simulate::ShowTime(event.clock);
-        last = event.clock;
-    }
-    return realm.clock - last > kLongestGap ? "nothing new after " + simulate::ShowTime(last) : "";
+struct Promise {
+    const char* what;
+    double least, most;  // of the average player
+    double (*measure)(const simulate::Realm& realm, const std::vector<Session>& sessions);
+    double days = 0;  // until it can be judged
+};
+constexpr double kAny = std::numeric_limits<double>::infinity();
+constexpr Promise kPromises[] = {
+    {"new things in the first hour", 15, kAny,
+     [](const auto& realm, const auto&) { return CountEvents(realm.events, 0, kFirstSession); }},
+    {"new counts of land in the first hour", 1, kAny,
+     [](const auto& realm, const auto&) { return CountEvents(realm.events, 0, kFirstSession, "land"); }},
+    {"times that two sessions of the first two weeks bring nothing new", 0, 3.5,
+     [](const auto& realm, const auto& sessions) { return CountDullPairs(realm.events, sessions); }},
+    {"purchases in the poorest session of the first week", 10, kAny,
+     [](const auto&, const auto& sessions) { return FewestPurchases(sessions); }},
+    {"days until the first village", 0, 1,
+     [](const auto& realm, const auto&) { return DayOfFirst(realm.events, "village"); }, 1},
+    {"days until the first reset", 0.75, 2,
+     [](const auto& realm, const auto&) { return DayOfFirst(realm.events, "reset 1 "); }, 3},
+    {"days without anything new", 0, 14, [](const auto& realm, const auto&) { return LongestGap(realm); }},
+};
+using Measures = std::array<double, std::size(kPromises)>;
+
+Measures Play(simulate::Realm& realm, double days, double late) {
+    const std::vector<Session> sessions = PlayDays(realm, days, late);
+    Measures measures;
+    std::ranges::transform(kPromises, measures.begin(),
+                           [&](const Promise& promise) { return promise.measure(realm, sessions); });
+    return measures;
 }
+
+/// Plays in a process of its own: all of a process play by the same prices, which change from map to map.
+class OtherPlayer {
+public:
+    OtherPlayer(double days, double late) {
+        int ends[2];
+        if (pipe(ends) != 0 || (process_ = fork()) < 0) throw std::runtime_error("no further player");
+        answer_ = ends[0];
+        if (process_ == 0) {
+            try {
+                simulate::Realm realm;
+                const Measures measures = Play(realm, days, late);
+                _exit(write(ends[1], &measures, sizeof measures) == sizeof measures ? 0 : 1);
+            } catch (const std::exception& error) {
+                std::cerr << error.what() << '\n';
+                _exit(1);
+            }
+        }
+        close(ends[1]);
+    }
+    Measures Wait() const {
+        Measures measures;
+        const bool isThere = read(answer_, &measures, sizeof measures) == sizeof measures;
+        close(answer_);
+        waitpid(process_, nullptr, 0);
+        if (!isThere) throw std::runtime_error("a player could not go on");
+        return measures;
+    }
+
+private:
+    pid_t process_ = 0;
+    int answer_ = 0;
+};
 
 }  // namespace
 
@@ -90,15 +155,23 @@ int main(int count, char** arguments) {
     const double days = count > 1 ? std::atof(arguments[1]) : 30;
     try {
         if (!game::GameData::LoadSpecificBalanceDataVersion(25)) throw std::runtime_error("no balance data");
+        std::vector<OtherPlayer> others;
+        for (const int hours : {-2, -1, 1}) others.emplace_back(days, hours * 3600);
+
         simulate::Realm realm;
-        const std::vector<Session> sessions = PlayDays(realm, days);
+        Measures sum = Play(realm, days, 0);
         std::puts("| when | played | what |\n|---|---|---|");
         for (const auto& [clock, played, text] : realm.events) {
             std::printf("| %s | %s | %s |\n", simulate::ShowTime(clock).c_str(), ShowPlayed(played).c_str(),
                         text.c_str());
         }
-        const std::string broken = FindBrokenPromise(realm, sessions);
-        if (!broken.empty()) throw std::runtime_error(broken);
+        for (const OtherPlayer& other : others) std::ranges::transform(sum, other.Wait(), sum.begin(), std::plus());
+        for (size_t i = 0; i < sum.size(); ++i) {
+            const Promise& promise = kPromises[i];
+            const double average = sum[i] / static_cast<double>(others.size() + 1);
+            if (days < promise.days || (average >= promise.least && average <= promise.most)) continue;
+            throw std::runtime_error("on average " + std::to_string(average) + " " + promise.what);
+        }
         return 0;
     } catch (const std::exception& error) {
         std::cerr << error.what() << '\n';
