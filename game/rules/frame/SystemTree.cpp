@@ -180,6 +180,7 @@ const Row kQuests[] = {
     ROW(BuildingTypeUnlockedConditionSystem),
     ROW(ExclusiveLockClearConditionSystem),
     ROW(HasAmountBuildingsFullConditionSystem),
+    ROW(HasAmountBuildingsWithCollectionAutomationConditionSystem),
     ROW(HasAmountBuildingsWithLevelConditionSystem),
     ROW(HasGovernorConditionSystem),
     ROW(HasLandAmountConditionSystem),

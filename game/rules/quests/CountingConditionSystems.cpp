@@ -60,6 +60,26 @@ private:
 };
 SYSTEM(HasAmountBuildingsFullConditionSystem)
 
+/// Counts those whose goods carts fetch.
+class HasAmountBuildingsWithCollectionAutomationConditionSystem : public CountingConditionSystem<GameEntity> {
+public:
+    explicit HasAmountBuildingsWithCollectionAutomationConditionSystem(Contexts& contexts)
+        : CountingConditionSystem(contexts, QuestMatcher::HasAmountBuildingsWithCollectionAutomationCondition,
+                                  *contexts.game,
+                                  GameMatcher::AllOf(GameMatcher::Building, GameMatcher::PlayerOwned,
+                                                     GameMatcher::ResourceCollectorTarget)) {}
+
+private:
+    bool Holds(const QuestEntity& condition) override {
+        const auto& wanted = condition.hasAmountBuildingsWithCollectionAutomationCondition();
+        const auto isWanted = [&](const GameEntity* cell) { return cell->building().Data == wanted.BuildingType; };
+        const auto count = static_cast<int>(std::ranges::count_if(counted_->GetEntities(), isWanted));
+        ShowProgress(condition, count, wanted.Amount);
+        return count >= wanted.Amount;
+    }
+};
+SYSTEM(HasAmountBuildingsWithCollectionAutomationConditionSystem)
+
 class HasAmountBuildingsWithLevelConditionSystem : public CountingConditionSystem<GameEntity> {
 public:
     explicit HasAmountBuildingsWithLevelConditionSystem(Contexts& contexts)

@@ -45,8 +45,10 @@ Text UpgradeAll(int amount, BuildingType type, int level) {
 }
 
 std::vector<Goal> Goals(bool isFirstPrestige) {
-    const Conditions automated = [](CondHelper when) { return when.TileHasCollectionAutomation("4TH_TILE"); };
-    // There are several forests; any will do.
+    // The new hut may stand anywhere, and there are several forests; any will do.
+    const Conditions automated = [](CondHelper when) {
+        return when.TileHasCollectionAutomation("4TH_TILE").HasAmountBuildingsWithCollectionAutomation(Foodgatherer, 2);
+    };
     const Conditions forest = [](CondHelper when) {
         return when.TileIsPlayerOwned("FOREST_TILE").TerrainTypeIsPlayerOwned(TerrainType::Forest);
     };

@@ -286,6 +286,12 @@ CondHelper CondHelper::HasAmountBuildingsFull(BuildingType buildingType, int amo
     return *this;
 }
 
+CondHelper CondHelper::HasAmountBuildingsWithCollectionAutomation(BuildingType buildingType, int amount) const {
+    AddConditionHelper("HASBUILDINGSAMOUNTCOLAUTO")
+        .AddHasAmountBuildingsWithCollectionAutomationCondition(buildingType, amount);
+    return *this;
+}
+
 CondHelper CondHelper::HasAmountBuildingsWithLevel(BuildingType buildingType, int amount, int level) const {
     AddConditionHelper("HASBUILDINGSAMOUNTWITHLEVEL")
         .AddHasAmountBuildingsWithLevelCondition(buildingType, amount, level);

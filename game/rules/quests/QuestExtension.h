@@ -122,6 +122,7 @@ public:
     CondHelper ExclusiveLockClear() const;
     /// Exactly that many.
     CondHelper HasAmountBuildingsFull(BuildingType buildingType, int amount, int level) const;
+    CondHelper HasAmountBuildingsWithCollectionAutomation(BuildingType buildingType, int amount) const;
     CondHelper HasAmountBuildingsWithLevel(BuildingType buildingType, int amount, int level) const;
     CondHelper HasGovernor(int amount) const;
     CondHelper HasLandAmount(int amount) const;

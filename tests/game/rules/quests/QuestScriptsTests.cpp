@@ -1,4 +1,5 @@
 #include "engine/base/Log.h"
+#include "game/entities/GameEventsContext.h"
 #include "game/entities/QuestContext.h"
 #include "game/rules/devtools/Kingdom.h"
 #include "game/rules/frame/SettingUp.h"
@@ -162,6 +163,22 @@ TEST_F(QuestScripts, AnyForestWillDo) {
 }
 
 /// Its messages lock the map, and the player may have left the tile whose button they speak of.
+TEST_F(QuestScripts, TheSecondHutMayStandAnywhere) {
+    PassedQuests::CompleteAllButGoals(contexts);
+    CreateNewQuestsSystem::SetQuestComplete(contexts, "GQ_2FoodGatherer");
+    BeginAgain();
+    realm.PlayFrames(6);
+    for (const HexCoord place : {HexCoord{1, 0}, HexCoord{2, 0}}) {
+        ASSERT_EQ(StateOf("GQ_2FoodGathererAuto"), State_States::Active);
+        GameEntity& hut = realm.Shape(place, TerrainType::Grassland);
+        contexts.gameEvents->CreateEntity()->AddBuildEvent(BuildingType::Foodgatherer, place, 1, false);
+        realm.PlayFrames(2);
+        hut.isResourceCollectorTarget(true);
+        realm.PlayFrames(3);
+    }
+    EXPECT_EQ(StateOf("GQ_2FoodGathererAuto"), State_States::Finished);
+}
+
 TEST_F(QuestScripts, TheMapIsFreeWhileTheRemoveButtonIsAwaited) {
     Kingdom::Found(contexts, 25);
     PassedQuests::CompleteAllButGoals(contexts);
