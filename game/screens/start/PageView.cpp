@@ -5,6 +5,7 @@
 #include "engine/device/OpenLink.h"
 #include "engine/storage/Resources.h"
 #include "engine/ui/Registered.h"
+#include "engine/ui/ScrollView.h"
 #include "engine/ui/Selectable.h"
 #include "engine/ui/Template.h"
 #include "game/lib/Localisation.h"
@@ -104,7 +105,7 @@ engine::Routine PageView::Read(std::string file) {
     co_await engine::NextFrame();
     const std::optional<std::string> page = engine::Resources::Text(PathOf(file));
     if (page) text_->SetText(ToRichText(*page));
-    list_->SetVerticalPosition(1);
+    if (auto* const list = Object().GetInParents<engine::ScrollView>()) list->SetVerticalPosition(1);
     loaded_.Raise(page.has_value());
 }
 

@@ -4,7 +4,6 @@
 
 #include "engine/base/Event.h"
 #include "engine/ui/Label.h"
-#include "engine/ui/ScrollView.h"
 #include "engine/ui/View.h"
 
 namespace game {
@@ -29,7 +28,6 @@ public:
 private:
     engine::Routine Read(std::string file);
 
-    engine::Ref<engine::ScrollView> list_{this};
     engine::Ref<engine::Label> text_{this, "text"};
     engine::Event<bool> loaded_;
     engine::RoutineId reading_;

@@ -69,6 +69,13 @@ TEST_F(FirstStart, AsksForThePolicyThenTheTermsAndNeverAgain) {
     EXPECT_FALSE(IsThere("german") || IsThere("terms"));
 }
 
+TEST_F(FirstStart, CanBeAnsweredInAWideWindow) {
+    engine::Window::Main().Open({.title = "Test", .width = 1600, .height = 900, .headless = true});
+    Start();
+    Play("tap accept");
+    EXPECT_TRUE(IsThere("terms"));
+}
+
 TEST_F(FirstStart, ADamagedDateStillCountsAsConsent) {
     engine::Preferences::Main().SetString("AdConsent.Date", "yesterday");
     EXPECT_TRUE(Consent::AreTermsAnswered());
