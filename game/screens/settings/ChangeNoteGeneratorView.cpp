@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "engine/storage/Preferences.h"
 #include "engine/storage/Resources.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/Registered.h"
@@ -65,13 +66,16 @@ public:
         Listen(next_->Clicked(), [this] { Show(std::min(page_ + 1, ChangeNotes::PageCount(notes_.size()) - 1)); });
         Load();
     }
-    void OnEnabled() override { Show(page_, false); }
+    void OnEnabled() override { Show(page_, !IsFirstVisit()); }
 
 private:
     struct Note : View {
         engine::Ref<engine::Label> text{this, "text"};
         engine::Ref<engine::Button> again{this, "again"};
     };
+
+    /// A new player needs the top of the settings more than the news, above all the languages.
+    static bool IsFirstVisit() { return engine::Preferences::Main().GetString("LastChangeLogVersion").empty(); }
 
     void Load() {
         notes_ = LoadFor(Localisation::Main().Current().code);

@@ -1,6 +1,8 @@
 #include "engine/storage/Preferences.h"
+#include "engine/ui/ScrollView.h"
 #include "engine/ui/TextInput.h"
 #include "engine/ui/Toggle.h"
+#include "game/lib/Localisation.h"
 #include "game/lib/NumberExt.h"
 #include "game/screens/settings/PlayerNames.h"
 #include "game/widgets/UiViewBehaviour.h"
@@ -93,6 +95,26 @@ TEST_F(SettingsTests, NewsAndHelpOpenInTheSamePlace) {
     EXPECT_FALSE(Below(*view, "changeLog")->IsActive());
     At("news").SetOn(true);
     EXPECT_FALSE(Below(*view, "faq")->IsActive());
+}
+
+TEST_F(SettingsTests, OnlyAfterAnUpdateDoTheNewsComeBeforeTheRest) {
+    const auto place = [this] {
+        for (int i = 0; i < 5; ++i) engine::RunFrame();
+        return Below(*view, "list")->Get<engine::ScrollView>()->VerticalPosition();
+    };
+    EXPECT_FLOAT_EQ(place(), 1) << "a new player looks for his language";
+    Localisation::Main().SetCurrent("de");
+    EXPECT_FLOAT_EQ(place(), 1);
+    Localisation::Main().SetCurrent("en");
+    Close();
+    Restart();
+    EXPECT_FLOAT_EQ(place(), 1);
+    At("news").SetOn(true);
+    EXPECT_LT(place(), 0.5f);
+    Close();
+    engine::Preferences::Main().SetString("LastChangeLogVersion", "0.1");
+    Restart();
+    EXPECT_LT(place(), 0.5f);
 }
 
 TEST_F(SettingsTests, TypedNamesWaitForTheirConfirmation) {
