@@ -1,9 +1,13 @@
 #include "engine/ui/Bars.h"
 #include "engine/ui/Box.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/Registered.h"
 #include "game/entities/Contexts.h"
+#include "game/entities/GameContext.h"
+#include "game/entities/GridEntityExt.h"
 #include "game/lib/Localisation.h"
+#include "game/map/CameraController.h"
 #include "game/screens/quests/Goals.h"
 #include "game/screens/quests/GuideQuestHint.h"
 #include "game/widgets/UiController.h"
@@ -52,6 +56,7 @@ public:
         ShowQuests();
         CallRepeatedly(kFirstUpdate, kInterval, [this] {
             if (std::exchange(isDirty_, false)) ShowQuests();
+            UncoverCastle();
         });
     }
 
@@ -85,12 +90,37 @@ private:
         if (shown == 0) arrow_->SetActive(false);
     }
 
+    /// The first goals come before the player knows that he can drag the map, and speak of buildings beside the castle.
+    /// So they do not lie on it. That is seen to once, after the map has gone back from the last panel.
+    void UncoverCastle() {
+        constexpr int kRest = 15, kHighestOfBeginners = 3;
+        if (restedFor_ == kRest) return;
+        const UiController* ui = UiController::Instance();
+        restedFor_ = arrow_->IsActive() && ui && !ui->CurrentView() ? restedFor_ + 1 : 0;
+        CameraController* camera = restedFor_ == kRest ? CameraController::Instance() : nullptr;
+        const GameEntity* castle = camera ? GridEntityExt::GetCastleCell(*Contexts::sharedInstance().game) : nullptr;
+        const bool isNew = castle && castle->hasLevel() && castle->level().Data <= kHighestOfBeginners;
+        if (isNew && camera->Shows(*castle, {0, 0, 1, 1})) camera->ShowWithin(*castle, FreePart());
+    }
+    /// Below the goals, or beside them in a window that is too low.
+    engine::Rect FreePart() const {
+        constexpr float kBar = 138, kEnough = 250;  // heights, in units of the canvas
+        const engine::Canvas& canvas = Transform().FindCanvas()->Root();
+        const engine::Vector2 screen = canvas.Transform().Size();
+        const auto corners = Transform().WorldCorners();
+        const float foot = corners[0].y / canvas.Scale(), side = corners[2].x / canvas.Scale() / screen.x;
+        const float bar = screen.x > screen.y ? 0 : kBar;
+        if (foot - bar < kEnough) return {side, 0, 1 - side, 1};
+        return {0, bar / screen.y, 1, (foot - bar) / screen.y};
+    }
+
     engine::Ref<engine::Button> button_{this};
     engine::RefList<GuideQuestHudUiEntry> items_{this, "rows"};
     engine::Ref<engine::SceneObject> clickmeIndicator_{this, "badge"}, arrow_{this, "arrow"};
     engine::Ref<engine::Label> finishedCount_{this, "badge/label"};
     Group<QuestEntity>* relevantQuests_ = nullptr;
     bool seenOverview_ = false, isDirty_ = false;
+    int restedFor_ = 0;  // looks at the map without a panel, up to those that are enough
 };
 const engine::Registered<GuideQuestHudUiView> kGuideQuestHudUiView{"GuideQuestHudUiView"};
 

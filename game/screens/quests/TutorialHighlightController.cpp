@@ -32,12 +32,20 @@ const engine::SheetPlace* OpenSheet() {
     return view ? view->Object().Get<engine::SheetPlace>() : nullptr;
 }
 
-/// How far a building rises over its tile, as a share of the screen.
+/// How far a building rises over the middle of its tile, as a share of the screen.
 float RiseOf(const HexCell3D& cell) {
     const engine::Camera* camera = engine::Camera::Main();
     const engine::Vector3 ground = cell.Object().Position();
     const engine::Vector3 roof{ground.x, TutorialInputBlocker::RoofOf(cell), ground.z};
     return camera ? camera->WorldToViewport(roof).y - camera->WorldToViewport(ground).y : 0;
+}
+
+/// Where the arrow's tip stands, as other tiles lie close behind: in the middle of empty land, or on a building's roof.
+/// That is lower than its flag, which a finger would miss.
+float TipOn(const HexCell3D& cell) {
+    constexpr float kRoof = 0.75f;
+    const engine::Camera* camera = engine::Camera::Main();
+    return camera ? camera->WorldToViewport(cell.Object().Position()).y + kRoof * RiseOf(cell) : 0;
 }
 
 }  // namespace
@@ -127,13 +135,19 @@ void TutorialHighlightController::FollowTarget() {
     if (target_ != &target->Object()) {
         target_ = &target->Object();
         if (blocks_) blocker_->BlockExcept(*target_);
-        if (auto* list = target_->GetInParents<engine::ScrollView>())
-            if (!ScrollViewExt::IsChildFullyVisible(*list, target->Transform()))
-                ScrollViewExt::CenterOnItem(*list, target->Transform(), 0);
     }
+    BringIntoView(target->Transform());
     const engine::Rect place = TutorialInputBlocker::PixelsOf(target->Transform());
     PointAt(place);
     UncoverTarget(place);
+}
+
+/// Lists may stand in lists, and grow or shrink while the player looks at them.
+void TutorialHighlightController::BringIntoView(const engine::RectTransform& target) {
+    for (const engine::SceneObject* object = &target.Object(); object; object = object->Parent()) {
+        auto* list = object->Get<engine::ScrollView>();
+        if (list && !ScrollViewExt::IsChildFullyVisible(*list, target)) ScrollViewExt::CenterOnItem(*list, target, 0);
+    }
 }
 
 void TutorialHighlightController::SearchTarget() {
@@ -175,9 +189,11 @@ void TutorialHighlightController::FollowCell() {
     CameraController* camera = now >= nextLook_ ? CameraController::Instance() : nullptr;
     if (camera && cell_->CellEntity()) {
         nextLook_ = now + kLookTime;
-        camera->ShowWithin(*cell_->CellEntity(), FreePart());
+        camera->StepAside(*cell_->CellEntity(), FreePart());
     }
-    PointAt(TutorialInputBlocker::PixelsOf(*cell_));
+    engine::Rect place = TutorialInputBlocker::PixelsOf(*cell_);
+    place.height = TipOn(*cell_) * Transform().Height() * PixelsPerUnit() - place.y;
+    PointAt(place);
 }
 
 engine::Rect TutorialHighlightController::FreePart() const {
@@ -193,12 +209,11 @@ void TutorialHighlightController::PointAt(const engine::Rect& place) {
     frame_->Object().SetActive(!cell_);
     frame_->SetOffsets(low, high);
 
-    // From above; from below where there is no room above. On a tile it stands, as others lie close behind.
+    // From above; from below where there is no room above.
     const bool isHigh = high.y + kArrow > Transform().Height();
     arrow_->Object().SetActive(true);
     arrow_->Object().SetLocalScale({1, isHigh ? -1.0f : 1.0f, 1});
-    const float depth = cell_ ? 0.4f * (high.y - low.y) : 0;
-    arrow_->SetAnchoredPosition({(low.x + high.x) / 2, isHigh ? low.y : high.y - depth});
+    arrow_->SetAnchoredPosition({(low.x + high.x) / 2, isHigh ? low.y : high.y});
 
     engine::Rect seen = place;
     seen.height += kArrow * scale;

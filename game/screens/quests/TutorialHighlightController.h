@@ -34,6 +34,7 @@ public:
 
 private:
     void FollowTarget();
+    static void BringIntoView(const engine::RectTransform& target);
     /// Opens the panel that the target may be in, or closes one that hides the buttons of the main screen: panels open
     /// and close by themselves while the player reads a message or looks at the settings.
     void SearchTarget();

@@ -3,7 +3,9 @@
 #include "engine/input/InputScript.h"
 #include "engine/ui/RectTransform.h"
 #include "game/entities/QuestContext.h"
+#include "game/map/CellViewSystem.h"
 #include "game/rules/quests/CreateNewQuestsSystem.h"
+#include "game/screens/quests/TutorialInputBlocker.h"
 #include "game/widgets/UiController.h"
 #include "tests/game/Realm.h"
 #include "tests/game/app/WholeGame.h"
@@ -28,10 +30,9 @@ protected:
         if (ui->CurrentView() && ui->CurrentView() == ui->SettingsView.Get())
             return Middle("SettingsView/header/close");
         if (const auto ok = Middle("fullscreen/Column/ok")) return ok;
-        if (!engine::Scenes::Find("Tutorial/arrow")) return {};
-        // The frame lies around a tile too, but is not seen there.
-        const SceneObject* hand = engine::Scenes::Find("Tutorial/arrow");
-        return Middle(*hand->Parent()->Find("frame"));
+        if (const auto button = Middle("Tutorial/frame")) return button;
+        const SceneObject* hand = engine::Scenes::Find("Tutorial/arrow");  // stands on a tile
+        return hand ? std::optional(Vector2{hand->Position().x, hand->Position().y}) : std::nullopt;
     }
     static std::optional<Vector2> Middle(std::string_view path) {
         const SceneObject* object = engine::Scenes::Find(path);
@@ -74,6 +75,12 @@ protected:
         }
     }
 
+    static bool IsBehindGoals(HexCoord cell) {
+        const HexCell3D* view = FindView(Contexts::sharedInstance(), cell);
+        const auto* goals = engine::Scenes::Find("MainScreen/top/goals")->Get<engine::RectTransform>();
+        return TutorialInputBlocker::PixelsOf(*goals).Contains(TutorialInputBlocker::PixelsOf(*view).Center());
+    }
+
     /// The step that waits now.
     static std::string Step() {
         QuestContext& quests = *Contexts::sharedInstance().quest;
@@ -88,7 +95,7 @@ protected:
 };
 
 TEST_F(FirstMinutes, LeadsThroughTheFirstMinutesInEveryWindow) {
-    for (const auto& [width, height] : {std::pair{720, 1280}, {1600, 900}, {480, 800}, {1024, 768}}) {
+    for (const auto& [width, height] : {std::pair{720, 1280}, {1600, 900}, {480, 800}, {1024, 768}, {960, 1010}}) {
         SCOPED_TRACE(std::to_string(width) + "x" + std::to_string(height));
         Open(width, height);
         Begin();
@@ -99,6 +106,9 @@ TEST_F(FirstMinutes, LeadsThroughTheFirstMinutesInEveryWindow) {
         ASSERT_TRUE(IsOver()) << Step();
         EXPECT_LT(Now() - begin, 200);
         EXPECT_LE(longestWait, 10);
+        Play("key Back\nwait 4");
+        for (const HexCoord building : {HexCoord{-1, 0}, HexCoord{-1, 1}})
+            EXPECT_FALSE(IsBehindGoals(building)) << building.x << ", " << building.y;
         Forget();
     }
 }
