@@ -93,7 +93,7 @@ private:
     /// The first goals come before the player knows that he can drag the map, and speak of buildings beside the castle.
     /// So they do not lie on it. That is seen to once, after the map has gone back from the last panel.
     void UncoverCastle() {
-        constexpr int kRest = 15, kHighestOfBeginners = 3;
+        constexpr int kRest = 25, kHighestOfBeginners = 3;
         if (restedFor_ == kRest) return;
         const UiController* ui = UiController::Instance();
         restedFor_ = arrow_->IsActive() && ui && !ui->CurrentView() ? restedFor_ + 1 : 0;
@@ -104,7 +104,7 @@ private:
     }
     /// Below the goals, or beside them in a window that is too low.
     engine::Rect FreePart() const {
-        constexpr float kBar = 138, kEnough = 250;  // heights, in units of the canvas
+        constexpr float kBar = 138, kEnough = 200;  // heights, in units of the canvas
         const engine::Canvas& canvas = Transform().FindCanvas()->Root();
         const engine::Vector2 screen = canvas.Transform().Size();
         const auto corners = Transform().WorldCorners();
