@@ -20,18 +20,18 @@ constexpr double kFullLoad = 0.999999;
 
 using ResourceSet = std::set<ResourceType>;
 
-using Trips = std::vector<ResourceCollectorJobList>;
+using Rounds = std::vector<ResourceCollectorJobList>;
 
-/// The trip of each cart, by its number. Who drives one of them already keeps it: a change of trips costs a cart a round.
-std::vector<const ResourceCollectorJobList*> ShareOut(const Trips& trips, const EntityRange<GameEntity>& carts) {
-    std::vector<const ResourceCollectorJobList*> shares(trips.size());
-    std::vector<bool> isTaken(trips.size());
+/// The round of each cart, by its number. Who drives one of them already keeps it: a change costs a whole round.
+std::vector<const ResourceCollectorJobList*> ShareOut(const Rounds& rounds, const EntityRange<GameEntity>& carts) {
+    std::vector<const ResourceCollectorJobList*> shares(rounds.size());
+    std::vector<bool> isTaken(rounds.size());
     for (const GameEntity* cart : carts) {
         const auto id = static_cast<size_t>(cart->resourceCollector().SpawnId);
         const ResourceCollectorJobList& now = cart->resourceCollector().NextJobList;
-        for (size_t i = 0; id < trips.size() && !shares[id] && i < trips.size(); ++i) {
-            if (isTaken[i] || trips[i].Route != now.Route || trips[i].Resource != now.Resource) continue;
-            shares[id] = &trips[i];
+        for (size_t i = 0; id < rounds.size() && !shares[id] && i < rounds.size(); ++i) {
+            if (isTaken[i] || rounds[i].Route != now.Route || rounds[i].Resource != now.Resource) continue;
+            shares[id] = &rounds[i];
             isTaken[i] = true;
         }
     }
@@ -39,21 +39,21 @@ std::vector<const ResourceCollectorJobList*> ShareOut(const Trips& trips, const 
     for (const ResourceCollectorJobList*& share : shares) {
         if (share) continue;
         while (isTaken[next]) ++next;
-        share = &trips[next++];
+        share = &rounds[next++];
     }
     return shares;
 }
 
-/// A home has as many carts as trips; those beyond have nothing to do.
+/// A home has as many carts as rounds; those beyond have nothing to do.
 void ApplyToCarts(GameContext& game, const EconomyResult& result) {
     OrderedSet<HexCoord> homes;
-    for (const auto& [home, trips] : *result.CollectorSchedule) {
-        if (trips.empty()) continue;
+    for (const auto& [home, rounds] : *result.CollectorSchedule) {
+        if (rounds.empty()) continue;
         const HexCoord place = result.WithBacklog.Buildings[home].Position;
-        const int count = static_cast<int>(trips.size());
+        const int count = static_cast<int>(rounds.size());
         homes.insert(place);
 
-        std::vector<bool> isThere(trips.size());
+        std::vector<bool> isThere(rounds.size());
         const EntitySet<GameEntity>& carts = game.GetEntitiesWithResourceCollector(place);
         for (const GameEntity* cart : carts.GetEntities()) {
             const int id = cart->resourceCollector().SpawnId;
@@ -67,7 +67,7 @@ void ApplyToCarts(GameContext& game, const EconomyResult& result) {
         if (!cell.hasResourceCollectorHome() || cell.resourceCollectorHome().Limit != count)
             cell.ReplaceResourceCollectorHome(count);
 
-        const std::vector<const ResourceCollectorJobList*> shares = ShareOut(trips, carts.GetEntities());
+        const std::vector<const ResourceCollectorJobList*> shares = ShareOut(rounds, carts.GetEntities());
         for (const GameEntity* cart : carts.GetEntities()) {
             const int id = cart->resourceCollector().SpawnId;
             ResourceCollectorJobList& next = cart->resourceCollector().NextJobList;
@@ -80,8 +80,8 @@ void ApplyToCarts(GameContext& game, const EconomyResult& result) {
         }
     }
     for (GameEntity* cell : game.GetGroup(GameMatcher::ResourceCollectorHome)->GetEntities()) {
-        const bool hasTrips = homes.contains(GridEntityExt::GetCellPosition(*cell));
-        if (!hasTrips && cell->resourceCollectorHome().Limit != 0) cell->ReplaceResourceCollectorHome(0);
+        const bool hasRounds = homes.contains(GridEntityExt::GetCellPosition(*cell));
+        if (!hasRounds && cell->resourceCollectorHome().Limit != 0) cell->ReplaceResourceCollectorHome(0);
     }
 }
 

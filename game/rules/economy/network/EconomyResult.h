@@ -10,14 +10,14 @@ namespace game {
 
 class Contexts;
 
-/// What one solve says: where goods flow, and which trips the carts make for it. It keeps its memory from one solve to
-/// the next.
+/// What one solve says: where goods flow, and which rounds the carts drive for it. It keeps its memory from one solve
+/// to the next.
 class EconomyResult {
 public:
     EconomyNetwork WithoutBacklog;  // what is made anew each second; empty for time away
     EconomyNetwork WithBacklog;     // and what leaves the stocks besides
-    /// By home, the building's place in WithBacklog: the trips of its carts, each by the cart's spawn id. Without a
-    /// schedule the carts keep the trips that they have.
+    /// By home, the building's place in WithBacklog: the rounds of its carts, each by the cart's spawn id. Without a
+    /// schedule the carts keep the rounds that they have.
     std::optional<OrderedMap<int, std::vector<ResourceCollectorJobList>>> CollectorSchedule;
     bool Success = false;
 

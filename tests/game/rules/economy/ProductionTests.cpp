@@ -68,7 +68,7 @@ TEST_F(Production, ConvertersTakeInWhatTheirTableSays) {
     Activate();
     EXPECT_EQ(ConverterResourcesRequiredPerCycle(contexts, Kiln, 10, HexCoord::Zero).ToString(), "[Logs:40, Clay:80]");
     EXPECT_EQ(CollectedResourceCategoryForBuildingType(FoodStore), ResourceType::Food);
-    // Carts have eight seconds for a trip.
+    // Carts have eight seconds for a round.
     EXPECT_EQ(ResourceCollectorCapacity(nullptr, Kiln, 1, nullptr), 3 * 8);
 }
 

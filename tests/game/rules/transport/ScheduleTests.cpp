@@ -109,7 +109,7 @@ TEST_F(Schedules, WithoutOneCartsKeepTheirRounds) {
 }
 
 /// Else each new schedule would cost them a round.
-TEST_F(Schedules, CartsKeepATripThatStays) {
+TEST_F(Schedules, CartsKeepARoundThatStays) {
     const HexCoord home{0, 1}, farms[] = {{3, -1}, {-3, 1}, {0, -3}};
     Build(home, BuildingType::FoodStore);
     for (const HexCoord farm : farms) Build(farm, BuildingType::Farm);
