@@ -6,8 +6,17 @@
 
 namespace game {
 
-/// The rules that price, produce, store and carry everything. This header holds the balance data they work with, the
-/// rules stand in BuildingCosts.h, Production.h and Transport.h.
+/// The rules that price, produce, store and carry everything. This header holds the balance data they work with. Each
+/// topic adds its rules in a header of its own:
+///
+///                     from the balance data alone     for a running game (game/rules)
+///     prices          BuildingCosts, Automation       building/BuildingPrices, building/CollectionAutomation
+///     production      Production                      economy/BoostedProduction
+///     carts, bridges  Transport                       transport/TransportCapacity
+///     research        Advancement
+///     governors       Advancement                     governors/GovernorRules
+///     prestige        Prestige                        prestige/RunPrestige
+///     villages, camps                                 villages/VillageRules, land/Bandits
 namespace BalanceTools {
 
 /// The balance data of this thread; throws when it was given none. A set never changes, so a rule may keep a reference

@@ -9,7 +9,8 @@
 namespace game {
 
 /// Signs the player in and hands on the code that proves it. Until its set-up is done, with a sign-in or without, the
-/// backend is not called.
+/// backend is not called. "Gplay" and "GooglePlay" in these names stand for the sign-in with the player's key
+/// (KeySignIn).
 class AccountHandler final : public SceneSingleton<AccountHandler> {
 public:
     static constexpr const char* kProvider = "key";

@@ -18,7 +18,8 @@ namespace game {
 
 /// The way to the backend. It knows who the player is, and by which id and password the backend finds his save; the two
 /// follow him to all his machines as records of the dataset "PlayerInfo". Whatever it does with the backend is an
-/// action, and one runs at a time. Calls are made only in the state Ready.
+/// action, and one runs at a time. An invoke is one call of the backend's function, whichever backend was chosen; it is
+/// made only in the state Ready.
 class AwsUplink final : public SceneSingleton<AwsUplink> {
 public:
     enum class InitState {
