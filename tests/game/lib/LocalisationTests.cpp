@@ -113,12 +113,14 @@ TEST(Texts, EveryTermInUseExists) {
     }
 }
 
-/// The tags of a text in any order.
+/// The tags of a text in any order. Which words must stay on one line is for each language to say.
 std::multiset<std::string> TagsIn(std::string_view text) {
     std::multiset<std::string> tags;
     text = text.substr(0, text.find("||"));
-    for (size_t open = 0; (open = text.find('<', open)) != text.npos; ++open)
-        tags.emplace(text.substr(open, text.find('>', open) - open));
+    for (size_t open = 0; (open = text.find('<', open)) != text.npos; ++open) {
+        const std::string_view tag = text.substr(open, text.find('>', open) - open);
+        if (!tag.ends_with("nobr")) tags.emplace(tag);
+    }
     return tags;
 }
 
