@@ -48,6 +48,7 @@ MISTAKES = [
     ("resources.csv", "Wine,Food,5", "Meat,Food,5", 'resources.csv:5: resource: "Meat" stands in line 4 already'),
     ("research.csv", "Tech.ForestSettlement,TileUnlock", "Tech.GrasslandSettlement,TileUnlock", 'research.csv:4: id: "Tech.GrasslandSettlement" stands'),
     ("traits.csv", "Trt.AGG.Peaks,", "Trt.AGG.Meadows,", 'id: "Trt.AGG.Meadows" stands in line'),
+    ("traits.csv", "Bakery ButcherShop Woodcutter", "ButcherShop Woodcutter", "row Trt.AGG.AllProd: it lacks Bakery"),
     ("constants.csv", "PrestigeProductionBoost,", "PrestigePerLand,", 'name: "PrestigePerLand" stands in line 2 already'),
     ("shrines.csv", "2,2,production", "2,1,production", 'shrine: "1" stands in line'),
     ("items.csv", "Tb.Prd.All.1,Booster,15,0,AP,2,3600", "Tb.Prd.All.1,Booster,15,0,AP,0,0", "row Tb.Prd.All.1: it gives nothing"),

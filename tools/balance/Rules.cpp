@@ -6,6 +6,7 @@
 #include <functional>
 #include <set>
 
+#include "game/lib/BuildingTypeTools.h"
 #include "game/lib/EnumNames.h"
 
 namespace balance {
@@ -28,6 +29,9 @@ constexpr BuildingType kTransportTargets[] = {FoodStore, Stockpile,   Library, C
                                               Academy,   TradingPost, Bridge,  Tunnel};
 constexpr std::string_view kTransportTraits[] = {"Trt.FGG.FoodTrans", "Trt.MGG.MatTrans", "Trt.SGG.SciTrans",
                                                  "Trt.AGG.AllTrans"};
+/// Those that help every producer of a category, and of all three.
+constexpr std::string_view kProductionTraits[] = {"Trt.FGG.FoodProd", "Trt.MGG.MatProd", "Trt.SGG.SciProd",
+                                                  "Trt.AGG.AllProd"};
 constexpr int kLevelRows = 100;
 
 /// What the cards of the chests promise, in percent.
@@ -117,6 +121,12 @@ private:
         Require(product.V > 0 && *cycle > 0, "buildings", name, "amount and cycle must be above 0");
         Require(data_.Categories.CategoryOf(product.T) == category, "buildings", name,
                 "the product is of another category than the building");
+        Require(BuildingTypeTools::GetResourceGroup(kind) == category, "buildings", name,
+                "game/lib/BuildingTypeTools.cpp lists it in another category, or in none");
+        for (const std::string_view id : {kProductionTraits[static_cast<size_t>(category)], kProductionTraits[3]}) {
+            const GovernorTrait* trait = data_.GovernorTraits.Find(std::string(id));
+            Require(!trait || Contains(trait->BuildingFilter, kind), "traits", id, "it lacks " + std::string(name));
+        }
 
         const ResourceConverterInfo* converter = data_.ResourceConverterTable.Find(kind);
         if (!converter) return;

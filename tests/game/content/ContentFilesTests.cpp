@@ -2,6 +2,7 @@
 
 #include "game/content/BalanceTools.h"
 #include "game/content/GameData.h"
+#include "game/lib/BuildingTypeTools.h"
 #include "game/lib/Localisation.h"
 #include "game/lib/Text.h"
 
@@ -34,6 +35,10 @@ TEST(ContentFiles, AllThatHasANameHasItsText) {
         EXPECT_TRUE(Localisation::Main().Has("Governor/TraitName/" + id)) << id;
     }
     for (const auto& [id, tech] : data.Techtree.Data) EXPECT_NO_THROW(tech.Name(id)) << id;
+    for (const auto& [kind, costs] : data.BuildCostBaseTable) {
+        EXPECT_NO_THROW(BuildingTypeTools::GetName(kind)) << NameOf(kind);
+        EXPECT_NE(BuildingDesc::Description(BuildingTypeTools::RemapBuildingVariants(kind)), "") << NameOf(kind);
+    }
 }
 
 }  // namespace

@@ -132,7 +132,10 @@ TEST(Texts, LookTheSameInEveryLanguage) {
         if (!texts.SetCurrent(code)) continue;
         for (const std::string_view term : texts.Terms()) {
             const std::string* translation = texts.Translation(term);
-            if (!translation) continue;
+            if (!translation) {
+                EXPECT_EQ(code, "pl") << "lacks " << term;  // that one belongs to the tests above
+                continue;
+            }
             EXPECT_EQ(TagsIn(*translation), TagsIn(*texts.Source(term))) << code << " " << term;
             ++compared;
         }
