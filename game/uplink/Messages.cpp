@@ -1,6 +1,7 @@
 #include "game/uplink/Messages.h"
 
 #include "game/lib/CompressionUtil.h"
+#include "game/lib/Logger.h"
 #include "game/lib/StringSerializationApi.h"
 
 namespace game {
@@ -138,7 +139,12 @@ void ResponseBundle::Describe(Schema& d) {
 void JsonEnvelope::Describe(Schema& d) { d("D", D); }
 
 std::string Messages::Pack(const RequestBundle& bundle) {
-    return CompressionUtil::CompressToBase64(StringSerializationApi::Serialize(bundle, true));
+    try {
+        return CompressionUtil::CompressToBase64(StringSerializationApi::Serialize(bundle, true));
+    } catch (const std::exception& fault) {
+        Logger::Error(std::string("Messages.cpp cannot write a request: ") + fault.what());
+        throw;
+    }
 }
 
 std::string Messages::Pack(const ResponseBundle& bundle) {

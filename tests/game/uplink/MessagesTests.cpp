@@ -1,5 +1,6 @@
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
+#include "engine/base/Log.h"
 #include "game/lib/CompressionUtil.h"
 #include "game/lib/StringSerializationApi.h"
 #include "game/uplink/Backend.h"
@@ -67,6 +68,17 @@ TEST(MessagesTests, AnswersAreReadByTheirTagAndForgiveWhatIsUnknownOrMissing) {
     for (const char* text : {"", "[", R"({"Responses":[{"Payload":{"$type":"Code.Uplink.LoginRequestData"}}]})"}) {
         EXPECT_THROW(Messages::UnpackResponses(CompressionUtil::CompressToBase64(text)), std::exception) << text;
     }
+}
+
+/// Whoever asked only hears that no answer came.
+TEST(MessagesTests, TellWhichRequestCannotBeWritten) {
+    struct Unlisted : RequestData {};
+    std::string logged;
+    const auto hook = engine::Log::Hook([&](const engine::Log::Entry& entry) { logged += entry.text; });
+    RequestBundle bundle;
+    bundle.Requests.push_back({.Type = RequestType::LoadGame, .Id = 1, .Payload = std::make_shared<Unlisted>()});
+    EXPECT_THROW(Messages::Pack(bundle), std::exception);
+    EXPECT_THAT(logged, testing::HasSubstr("Unlisted"));
 }
 
 TEST(MessagesTests, AnIdentityFollowsFromItsSecret) {
