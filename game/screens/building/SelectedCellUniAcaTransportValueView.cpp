@@ -12,23 +12,30 @@
 #include "game/lib/NumberExt.h"
 #include "game/lib/ResourceTools.h"
 #include "game/lib/Text.h"
+#include "game/rules/building/GameRules.h"
 #include "game/rules/economy/ResourceConsumerExt.h"
+#include "game/rules/economy/program/LinearProgram.h"
 #include "game/rules/governors/GovernorTools.h"
 #include "game/rules/research/TechStateTools.h"
 #include "game/rules/transport/PathCacheExt.h"
+#include "game/rules/villages/NeutralVillageQuestTools.h"
 #include "game/screens/building/SelectedCellEconomyView.h"
 #include "game/widgets/Res.h"
 
 namespace game {
 namespace {
 
+using namespace NeutralVillageQuestTools;
 using NumberExt::ToIdleNumShort;
 
 constexpr double kFullIntake = 0.999;
 /// Draws a line below the text before it.
 constexpr std::string_view kLine = "<u><color=#ffffff00><pos=8%>.<pos=96%>.</u></color>";
 
-std::string Message(std::string_view term) { return "\n\n<align=center>" + T(term); }
+/// A last line below the table.
+const std::string kWarning = "<line-height=85%>\n\n<align=left><style=\"missingresource\">";
+
+std::string Message(std::string_view term) { return "<align=center>" + T(term); }
 
 /// The next resource of the same category, or the same one.
 ResourceType NextResource(ResourceType type) {
@@ -95,8 +102,8 @@ private:
 
 }  // namespace
 
-/// What a university or academy is brought each second, what that is worth and what more it could take; or why nothing
-/// arrives.
+/// What a university, academy or neutral village is brought each second, what that is worth and what more it could
+/// take; or why nothing arrives.
 class SelectedCellUniAcaTransportValueView final : public SelectedCellEconomyView {
 private:
     void Show(GameEntity* cell) override {
@@ -111,8 +118,11 @@ private:
                                           : ResourceType::Food;
         const EconomyNetworkNode* const node = EconomyNetworkNodeExtension::GetNode(*cell, contexts);
         const double volume = AggregateIntake(node);
+        const bool isVillage = GameRules::IsNeutralVillageCenter(cell);
+        if (isVillage && !TakesDeliveries(contexts, *cell)) return Write(RestingVillageText(contexts, *cell));
         if (inputResources_.IsEmpty()) return Write(InactiveText(contexts, *cell, required));
-        Write(Table(*node, volume, required) + Advice(*node, type));
+        Write(Table(*node, volume, required) + Advice(*node, type) +
+              (isVillage && IsTooSlow(contexts, *cell) ? kWarning + T("Label/Quest/TooSlowHint") : ""));
     }
     void Write(std::string text) {
         frame_->SetActive(!text.empty());
@@ -140,6 +150,19 @@ private:
             .Text();
     }
 
+    static bool TakesDeliveries(Contexts& contexts, const GameEntity& center) {
+        return IsQuestActive(center) && !IsQuestComplete(contexts, center) && !IsQuestTimeover(contexts, center, 0);
+    }
+    /// The panel around it says that all has arrived, and that no road leads there.
+    static std::string RestingVillageText(Contexts& contexts, const GameEntity& center) {
+        if (IsQuestComplete(contexts, center)) return "";
+        return Message(IsQuestTimeover(contexts, center, 0) ? "Label/Quest/Failed" : "Label/QuestNotActive");
+    }
+    static bool IsTooSlow(Contexts& contexts, const GameEntity& center) {
+        return !IsGovernorLooted(contexts, center) && GetQuestTimeNeededWithCurrentRateSeconds(contexts, center) >
+                                                          static_cast<double>(GetSlotTimeLeft(contexts, center));
+    }
+
     std::string Table(const EconomyNetworkNode& node, double volume, ResourceType category) const {
         std::string text = Format("<align=left><pos=8%>{0}<pos=65%>{1}<pos=96%><line-height=1>",
                                   T("Label/Transport/VolumePerSec"), T("Label/Transport/ValuePerSec")) +
@@ -154,7 +177,10 @@ private:
         return text;
     }
 
-    static bool HasRoom(const EconomyNetworkNode& node) { return node.TotalIngress / node.MaxIngress < kFullIntake; }
+    /// Villages take whatever comes.
+    static bool HasRoom(const EconomyNetworkNode& node) {
+        return node.MaxIngress < LinearProgram::kUnlimited && node.TotalIngress / node.MaxIngress < kFullIntake;
+    }
 
     static void AddResourceLine(std::string& text, ResourceType category, ResourceType type, double volume) {
         const ResourceList* const values = BalanceTools::Data().ResourceValueForCategoryTable.Find(category);

@@ -75,6 +75,8 @@ TEST_F(VillageViews, LeadThroughADeliveryToItsReward) {
         Part("pause").OnSubmit();
         EXPECT_EQ(IsQuestActive(*village), isRunning);
         Wait();
+        const std::string table = T("Label/Transport/VolumePerSec");
+        EXPECT_THAT(TextOf("intake"), testing::HasSubstr(isRunning ? table : T("Label/QuestNotActive")));
     }
     Bring(0.5);
     for (const auto& [width, height] : {std::pair{1600, 900}, {480, 800}, {720, 1280}}) {
@@ -86,6 +88,7 @@ TEST_F(VillageViews, LeadThroughADeliveryToItsReward) {
     Bring(0.5);
     EXPECT_FALSE(Part("pause").Object().IsActive());
     EXPECT_EQ(TextOf("note"), T("Label/Quest/Ready"));
+    EXPECT_EQ(TextOf("intake"), "") << "it has all that it wants";
     const HeardEvents heard;
     for (int i = 0; i < 2; ++i) Part("complete").OnSubmit();  // two fingers
     Wait();
@@ -108,6 +111,7 @@ TEST_F(VillageViews, OfferAnotherTryOnceItsTimeIsOver) {
     Part("pause").OnSubmit();  // it is over in this very frame
     Wait();
     EXPECT_EQ(TextOf("note"), T("Label/Quest/Timeout"));
+    EXPECT_THAT(TextOf("intake"), testing::HasSubstr(T("Label/Quest/Failed")));
     const HeardEvents heard;
     Part("complete").OnSubmit();
     Wait();
