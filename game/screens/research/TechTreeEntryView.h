@@ -26,10 +26,10 @@ public:
     static std::string GetTechIcon(const TechtreeEntry& tech);
 
 private:
-    /// What stands in place of the price, and whether it can be researched.
+    /// What stands in place of the price, and whether there is a level to be researched.
     struct State {
         std::string cost;
-        bool isLocked = false, isNew = false;
+        bool isLocked = false, isNew = false, hasNextLevel = false;
     };
     State GetState() const;
     void TechInfoChanged(const GameMetaStateEntity& state);
@@ -42,7 +42,8 @@ private:
     engine::Ref<engine::Picture> icon_{this, "icon"};
     engine::Ref<engine::Label> title_{this, "title"}, cost_{this, "cost"};
     engine::Ref<engine::Label> level_{this, "level/text"}, elsewhere_{this, "elsewhere/text"};
-    engine::Ref<engine::SceneObject> levelMark_{this, "level"}, newMark_{this, "new"}, glow_{this, "glow"};
+    engine::Ref<engine::SceneObject> levelMark_{this, "level"}, newMark_{this, "new"}, upgradeMark_{this, "upgrade"};
+    engine::Ref<engine::SceneObject> glow_{this, "glow"};
     engine::Ref<engine::SceneObject> elsewhereMark_{this, "elsewhere"};
     engine::Ref<ResearchProgressView> progress_{this, "progress"};
     std::string techId_;

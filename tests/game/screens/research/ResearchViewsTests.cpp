@@ -4,8 +4,10 @@
 #include "game/rules/research/ResearchProgress.h"
 #include "game/rules/research/TechStateTools.h"
 #include "game/screens/research/ResearchTexts.h"
+#include "game/screens/research/TechTreeEntryView.h"
 #include "game/screens/research/TechTreeLayout.h"
-#include "tests/game/Realm.h"
+#include "tests/game/screens/Below.h"
+#include "tests/game/screens/RealmFixture.h"
 
 namespace game {
 namespace {
@@ -39,6 +41,24 @@ TEST(ResearchViews, EachTechnologyStandsBelowWhatItNeeds) {
         count += page.places.size();
     }
     EXPECT_EQ(count, BalanceTools::Data().Techtree.Data.size());
+}
+
+class TechTreeEntryTests : public RealmFixture {};
+
+TEST_F(TechTreeEntryTests, AreMarkedWhereThereIsALevelToResearch) {
+    engine::SceneObject* entry = engine::Template::Instantiate("TechTreeEntry", canvas);
+    TechStateTools::UnlockOrLevelupTechImmediate(*contexts, "Tech.Hunter");
+    for (const auto& [tech, level, isNew, hasNext] :
+         {std::tuple("Tech.Bakery", 0, false, false),
+          {"Tech.Winery", 0, true, true},
+          {"Tech.Winery", 3, false, true},
+          {"Tech.Winery", TechStateTools::GetMaxLevel("Tech.Winery"), false, false}}) {
+        while (TechStateTools::GetCurrentLevel(*contexts, tech) < level)
+            TechStateTools::UnlockOrLevelupTechImmediate(*contexts, tech);
+        entry->Get<TechTreeEntryView>()->SetData(tech);
+        EXPECT_EQ(Below(*entry, "new")->IsActiveSelf(), isNew) << tech << level;
+        EXPECT_EQ(Below(*entry, "upgrade")->IsActiveSelf(), hasNext) << tech << level;
+    }
 }
 
 class ResearchTextsTests : public testing::Test {
