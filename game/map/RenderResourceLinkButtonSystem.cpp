@@ -31,7 +31,7 @@ private:
 };
 const engine::Registered<ResourceLinkButtonView> kResourceLinkButtonView{"ResourceLinkButtonView"};
 
-/// A button over each building that exchanges goods with the selected one.
+/// A button over each building but the selected one. Those that exchange goods with it stand out.
 class RenderResourceLinkButtonSystem : public ReactiveSystem<ViewModelEntity>,
                                        public IInitializeSystem,
                                        public ITearDownSystem {
@@ -50,6 +50,7 @@ public:
 private:
     struct CellButton {
         EntityRef<GameEntity> cell;
+        bool isPartner = false;
         engine::Handle<ResourceLinkButtonView> view;
     };
 
@@ -58,25 +59,28 @@ private:
     void React(std::span<ViewModelEntity* const>) override {
         if (!contexts_.render->hasTerrainMap()) return;
         const bool isLinking = contexts_.viewModel->hasSelectedGridCellResourceLinkInfo();
-        const OrderedSet<EntityRef<GameEntity>> targets =
-            isLinking ? contexts_.viewModel->selectedGridCellResourceLinkInfo().ViableTargets
-                      : OrderedSet<EntityRef<GameEntity>>();
+        const SelectedGridCellResourceLinkInfo links =
+            isLinking ? contexts_.viewModel->selectedGridCellResourceLinkInfo() : SelectedGridCellResourceLinkInfo();
         std::erase_if(buttons_, [&](const CellButton& button) {
-            if (button.cell && targets.contains(button.cell)) return false;
+            if (button.cell && links.ViableTargets.contains(button.cell) &&
+                links.Partners.contains(button.cell) == button.isPartner)
+                return false;
             if (button.view) button.view->Object().Destroy();
             return true;
         });
-        for (const EntityRef<GameEntity>& cell : targets) {
-            if (cell && std::ranges::find(buttons_, cell, &CellButton::cell) == buttons_.end()) Add(*cell);
+        for (const EntityRef<GameEntity>& cell : links.ViableTargets) {
+            if (cell && std::ranges::find(buttons_, cell, &CellButton::cell) == buttons_.end())
+                Add(*cell, links.Partners.contains(cell));
         }
     }
 
-    void Add(GameEntity& cell) {
+    void Add(GameEntity& cell, bool isPartner) {
         const HexCoord place = GridEntityExt::GetCellPosition(cell);
-        auto* view = engine::Template::Instantiate<ResourceLinkButtonView>("ResourceLinkButton", root_.Get());
+        auto* view = engine::Template::Instantiate<ResourceLinkButtonView>(
+            isPartner ? "PartnerLinkButton" : "ResourceLinkButton", root_.Get());
         view->Object().SetLocalPosition(GridExt::GetWorldPosition(place, contexts_));
         view->SetData(place);
-        buttons_.push_back({&cell, view});
+        buttons_.push_back({&cell, isPartner, view});
     }
 
     Contexts& contexts_;

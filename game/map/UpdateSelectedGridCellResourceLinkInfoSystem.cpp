@@ -4,13 +4,14 @@
 #include "game/entities/InputContext.h"
 #include "game/entities/ResourceCollectorsContext.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/rules/building/GameRules.h"
 #include "game/rules/frame/System.h"
 #include "game/rules/frame/UpdatingSystem.h"
 #include "game/rules/transport/TransportRoutes.h"
 
 namespace game {
 
-/// Who brings goods to the selected building, and who fetches them there: known only while the player asks for it.
+/// To whom the selected building could send goods, and with whom it exchanges them: known only while the player asks.
 class UpdateSelectedGridCellResourceLinkInfoSystem : public UpdatingSystem {
 public:
     explicit UpdateSelectedGridCellResourceLinkInfoSystem(Contexts& contexts) : contexts_(contexts) {}
@@ -31,16 +32,20 @@ private:
     }
 
     void Update() override {
-        OrderedSet<EntityRef<GameEntity>> targets;
+        OrderedSet<EntityRef<GameEntity>> targets, partners;
         if (GameEntity* const selected = GridEntityExt::GetSelectedCellEntity(contexts_)) {
+            for (GameEntity* building : contexts_.game->GetGroup(GameMatcher::Building)->GetEntities()) {
+                if (!building->isHidden() && GameRules::CanSendResourcesFromTo(*selected, *building))
+                    targets.insert(building);
+            }
             for (const TransportRoute& route : FindTransportRoutes(contexts_, *selected)) {
                 for (const HexCoord end : {route.Source, route.Dest}) {
                     GameEntity* building = GridEntityExt::GetGridEntitySafe(*contexts_.game, end);
-                    if (building && building != selected) targets.insert(building);
+                    if (building && targets.contains(building)) partners.insert(building);
                 }
             }
         }
-        contexts_.viewModel->ReplaceSelectedGridCellResourceLinkInfo(std::move(targets));
+        contexts_.viewModel->ReplaceSelectedGridCellResourceLinkInfo(std::move(targets), std::move(partners));
     }
 
     Contexts& contexts_;

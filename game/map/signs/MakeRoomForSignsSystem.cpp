@@ -59,10 +59,11 @@ private:
             const bool isDue = IsDue();
             if (CellStateView* gauge = GaugeOf(*model)) {
                 const bool isMark = gauge->CurrentHalt() != CellStateView::Halt::None;
-                Show(*gauge, isDue, [&] {
+                const auto hasRoom = [&] {
                     return isMark ||
                            !(IsCartAt(place) || TouchesMark(*gauge, place) || TouchesOtherLevel(*gauge, place));
-                });
+                };
+                Show(*gauge, isDue, hasRoom, isMark);
             }
             if (CellLevelView* badge = BadgeOf(*model)) Show(*badge, isDue, [] { return true; });
             if (ClaimButtonView* price = PriceOf(*model))
@@ -76,8 +77,9 @@ private:
         return ++turn_ % kTurns == 0 || isEachDue_;
     }
 
-    void Show(MapSign& sign, bool isDue, auto&& hasRoom) const {
-        if (isDue) sign.SetRoom(hasRoom() && !sign.IsCut(*camera_));
+    void Show(MapSign& sign, bool isDue, auto&& hasRoom, bool isMark = false) const {
+        // Below an open panel only marks are seen; the others are looked at again when it has closed.
+        if (isDue && (isMark || !MapSign::IsPanelOpen)) sign.SetRoom(hasRoom() && !sign.IsCut(*camera_));
         sign.Fade(seconds_);
     }
 

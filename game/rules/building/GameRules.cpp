@@ -193,6 +193,10 @@ bool GameRules::CanCollectProduct(const GameEntity* cell) {
     return product != ResourceType::Count && cell->resourceTable().Amount[product] > 0;
 }
 
+bool GameRules::CanSendResourcesFromTo(const GameEntity& source, const GameEntity& target) {
+    return &source != &target;
+}
+
 void GameRules::CreateInitialContentLockState(GameMetaStateContext& meta) {
     OrderedMap<BuildingType, ContentLock> buildings;
     for (const auto& [type, name] : EnumNames<BuildingType>::entries) buildings[type] = ContentLock::Hidden;

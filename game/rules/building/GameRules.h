@@ -31,6 +31,9 @@ bool IsProductionCollectTapAllowed(const GameEntity* cell);
 /// The same, and there is something to collect.
 bool CanCollectProduct(const GameEntity* cell);
 
+/// A building could send goods to any but itself.
+bool CanSendResourcesFromTo(const GameEntity& source, const GameEntity& target);
+
 /// What a new player may use and has heard of.
 void CreateInitialContentLockState(GameMetaStateContext& meta);
 

@@ -24,7 +24,7 @@ public:
 
 private:
     void ShowText() {
-        const auto& partners = Contexts::sharedInstance().viewModel->selectedGridCellResourceLinkInfo().ViableTargets;
+        const auto& partners = Contexts::sharedInstance().viewModel->selectedGridCellResourceLinkInfo().Partners;
         text_->SetText(T(partners.empty() ? "Label/LinkMode/Alone" : "Label/LinkMode"));
     }
 
