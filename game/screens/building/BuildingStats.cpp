@@ -188,10 +188,7 @@ std::vector<BuildingStat> GetBuildingStats(Contexts& contexts, const GameEntity&
     }
     StatList list(contexts, building, type);
     if (BalanceTools::ProducedResource(type) != ResourceType::Count) return list.OfProduction();
-    using enum BuildingType;
-    const bool hasCarts = BalanceTools::IsCollectorBuilding(type) && type != Castle && type != University &&
-                          type != Academy && type != TradingPost;
-    return hasCarts ? list.OfTransport() : std::vector<BuildingStat>();
+    return BalanceTools::IsCollectorBuilding(type) ? list.OfTransport() : std::vector<BuildingStat>();
 }
 
 }  // namespace game

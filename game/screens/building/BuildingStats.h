@@ -13,7 +13,8 @@ struct BuildingStat {
 };
 
 /// What the output of a building is made of: the base value of its kind, then what multiplies it, then the total. For a
-/// store the output is what its carts carry, for a bridge or tunnel what fits over it. Empty for what has no output.
+/// store the output is what its carts carry, for a bridge or tunnel what fits over it. The castle's total is 0, since
+/// it has no carts. Empty for what has no output.
 std::vector<BuildingStat> GetBuildingStats(Contexts& contexts, const GameEntity& building);
 
 }  // namespace game

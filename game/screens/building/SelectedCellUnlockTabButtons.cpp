@@ -27,11 +27,10 @@ private:
         view_->Offer(Tab::Boosts, isBuilding && HasBoosts(*cell));
     }
 
-    /// The castle has no carts whose capacity there would be to explain.
     bool HasDetails(const GameEntity& cell) {
-        if (cell.building().Data == BuildingType::VillageCenter || GridEntityExt::IsCastle(&cell)) return false;
+        if (cell.building().Data == BuildingType::VillageCenter) return false;
         return cell.hasResourceProducer() || cell.isGlobalResourceProvider() || GridEntityExt::IsLandConnector(cell) ||
-               HasBoosts(cell);
+               GridEntityExt::IsCastle(&cell) || HasBoosts(cell);
     }
 
     bool HasBoosts(const GameEntity& cell) {

@@ -174,8 +174,7 @@ class SelectedCellProvidedResourceCollectorsView final : public SelectedCellView
 private:
     void Show(GameEntity* cell) override {
         double count = 0;
-        if (cell && cell->hasBuilding() && cell->hasLevel() &&
-            BalanceTools::IsCollectorBuilding(cell->building().Data)) {
+        if (cell && cell->hasBuilding() && cell->hasLevel()) {
             count = BalanceTools::ResourceCollectorCountWithEdictsWithLevelTierBoostsWithoutGlobal(
                 &Contexts::sharedInstance(), cell, cell->building().Data, cell->level().Data);
         }

@@ -147,6 +147,9 @@ TEST_F(PanelPages, TellWhatTheEconomySays) {
         const EconomyNetworkNode* node = EconomyNetworkNodeExtension::GetNode(*building, *contexts);
         if (!node) continue;  // no cart comes as far as there
         ++producers;
+        if (building->hasResourceConverter()) {
+            EXPECT_EQ(Part(Part(panel, "stores"), "carts")->Get<Label>()->Text(), "x1");
+        }
         const auto links = std::ranges::count_if(node->Sinks, [](const SinkLink& link) { return link.Amount > 0; });
         EXPECT_THAT(Part(Part(panel, "TransportPage"), "text")->Get<Label>()->Text(),
                     StartsWith(std::to_string(links) + " assigned"));
@@ -163,6 +166,11 @@ TEST_F(PanelPages, TellWhatTheEconomySays) {
     }
     EXPECT_GT(growing, 0);
     EXPECT_GT(producers, 5);
+
+    const GameEntity& castle = realm->Castle();
+    Select(castle);
+    EXPECT_TRUE(panel->Find("body/content/tabs")->Child(2)->IsActiveSelf());
+    EXPECT_THAT(GetBuildingStats(*contexts, castle).back().value, StartsWith("0 ")) << "it has no carts";
 }
 
 /// Its goods belong to the village that boosts it from afar.
@@ -303,12 +311,12 @@ TEST_F(PanelPages, CountCartsOnTheirWay) {
     EXPECT_EQ(countAt(second), beforeSecond);
 }
 
-TEST_F(PanelPages, LinkABuildingToThoseThatItExchangesGoodsWith) {
+TEST_F(PanelPages, LinkABuildingToAllOthersAndMarkThoseThatItExchangesGoodsWith) {
     GameEntity& bakery = Of(BuildingType::Bakery);
     contexts->input->ReplaceSelectedGridCell(GridEntityExt::GetCellPosition(bakery));
     contexts->viewModel->ReplaceGameUiMode(GameUiMode_Mode::Link);
     realm->PlayFrames(1);
-    const auto& linked = contexts->viewModel->selectedGridCellResourceLinkInfo().ViableTargets;
+    const auto& [all, linked] = contexts->viewModel->selectedGridCellResourceLinkInfo();
     const auto isLinked = [&](const auto& link, const EconomyNetwork& network) {
         GameEntity* other = network.Buildings.at(static_cast<size_t>(link.Building)).Entity.Get();
         return linked.contains(EntityRef<GameEntity>(other));
@@ -318,7 +326,12 @@ TEST_F(PanelPages, LinkABuildingToThoseThatItExchangesGoodsWith) {
     for (const SourceLink& link : node.Sources) EXPECT_TRUE(!(link.Amount > 0) || isLinked(link, network));
     for (const SinkLink& link : node.Sinks) EXPECT_TRUE(!(link.Amount > 0) || isLinked(link, network));
     EXPECT_GT(linked.size(), 1);
-    EXPECT_FALSE(linked.contains(EntityRef<GameEntity>(&bakery)));
+    for (GameEntity* building : Buildings()) {
+        const EntityRef<GameEntity> other(building);
+        EXPECT_EQ(all.contains(other), building != &bakery) << ToString(building->building().Data);
+        EXPECT_TRUE(all.contains(other) || !linked.contains(other));
+    }
+    EXPECT_LT(linked.size(), all.size());
     contexts->viewModel->ReplaceGameUiMode(GameUiMode_Mode::Normal);
     EXPECT_FALSE(contexts->viewModel->hasSelectedGridCellResourceLinkInfo());
 }
