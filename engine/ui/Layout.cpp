@@ -164,7 +164,7 @@ void ContentFitter::Fit(Axis axis) {
     if (!Fits(axis)) return;
     const float length = std::min(Layout::Measure(Transform(), axis).preferred, RoomOnScreen(axis));
     if (axis == Axis::Horizontal) {
-        Transform().SetWidth(length);
+        Transform().SetWidth(WidthFor(length));
     } else {
         Transform().SetHeight(length);
     }

@@ -114,7 +114,7 @@ private:
 
 /// Gives its object the size that the content needs, as far as the screen has room: a list in it scrolls then. The
 /// content of a list may be of any length.
-class ContentFitter final : public View {
+class ContentFitter : public View {
 public:
     void Set(bool width, bool height);
     /// The share of the screen's height that the object may take.
@@ -125,6 +125,10 @@ public:
 
     void OnEnabled() override;
     void OnDisabled() override;
+
+protected:
+    /// The width to take where the content needs this much.
+    virtual float WidthFor(float content) { return content; }
 
 private:
     float RoomOnScreen(Axis axis) const;

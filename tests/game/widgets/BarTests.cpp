@@ -113,6 +113,30 @@ Test: Area
     EXPECT_EQ(Find<RectTransform>(test, "high")->Height(), 50);
 }
 
+TEST_F(BarTests, FittersShareTheWidthOfTheWidest) {
+    SceneObject* test = Build(R"(
+Test: Area w=600 h=200 + SharedSizeFitterGroup most=300
+  first: Row at=top + SharedSizeFitter
+    inner: Area w=100 h=20
+  second: Row at=bottom + SharedSizeFitter
+    inner: Area w=150 h=20
+)");
+    const auto widths = [&] {
+        Wait(0.1f);
+        return std::vector{Find<RectTransform>(test, "first")->Width(), Find<RectTransform>(test, "second")->Width()};
+    };
+    const auto need = [&](const char* part, float width) { Find<LayoutElement>(test, part)->SetPreferredWidth(width); };
+    EXPECT_THAT(widths(), ElementsAre(150, 150));
+    need("first/inner", 200);
+    EXPECT_THAT(widths(), ElementsAre(200, 200));
+    need("first/inner", 50);
+    EXPECT_THAT(widths(), ElementsAre(200, 200));
+    test->Get<RectTransform>()->SetWidth(500);
+    EXPECT_THAT(widths(), ElementsAre(150, 150)) << "measured anew";
+    need("second/inner", 400);
+    EXPECT_THAT(widths(), ElementsAre(300, 300));
+}
+
 TEST_F(BarTests, APanelFadesWithTheDistanceOfTheCamera) {
     SceneObject* pivot = SceneObject::Create("Pivot");
     pivot->Add<CameraPivot>();

@@ -6,6 +6,7 @@
 #include "game/widgets/FloatingTextMessageController.h"
 #include "game/widgets/RectExt.h"
 #include "game/widgets/ScrollViewExt.h"
+#include "game/widgets/SpeedupLaserEffect.h"
 #include "tests/engine/ui/InterfaceFixture.h"
 
 namespace game {
@@ -63,6 +64,32 @@ Test: Area fill + FloatingTextMessageController
     test->SetActive(false);
     texts->ShowMessage({}, {}, "unseen");
     EXPECT_EQ(floating(), 1);
+}
+
+TEST_F(HelperTests, SparksFlyFromTheInterfaceIntoTheWorld) {
+    SceneObject* eye = SceneObject::Create("Eye");
+    eye->Add<Camera>();
+    eye->SetPosition({0, 10, 0});
+    SceneObject* test = Build(R"(
+Test: Object + SpeedupLaserEffect
+  sparks: Object scale=2 + Particles
+)");
+    RunFrame();
+    ASSERT_EQ(test->ChildCount(), 4);
+    auto* effect = test->Get<SpeedupLaserEffect>();
+    const auto flying = [&] {
+        int count = 0;
+        for (int i = 0; i < 4; ++i) count += test->Child(i)->Get<Particles>()->IsPlaying();
+        return count;
+    };
+    effect->LaserStartPoint = canvas->Get<RectTransform>();
+    for (const int expected : {1, 2, 3, 4, 4}) {
+        effect->Go({1, 0, 2});
+        EXPECT_EQ(flying(), expected);
+    }
+    Wait(0.5f);
+    EXPECT_EQ(flying(), 0);
+    for (int i = 0; i < 4; ++i) EXPECT_NEAR((test->Child(i)->Position() - Vector3{1, 0, 1.45f}).Length(), 0, 1e-4f);
 }
 
 TEST_F(HelperTests, AScrollViewCentresAnItem) {

@@ -1,4 +1,6 @@
 #include "engine/ui/Bars.h"
+#include "engine/ui/Picture.h"
+#include "engine/ui/Selectable.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/screens/building/GlobalResourceTargetProgressSliderView.h"
 #include "game/screens/land/ClaimLandEffectHelper.h"
@@ -69,6 +71,24 @@ TEST_F(CellStatusTests, WhatIsWantedIsComparedWithTheStocks) {
     const double stock = realm.contexts.viewModel->totalAvailableResources().NormalizedAmount[ResourceType::Food];
     built->Get<GlobalResourceTargetProgressSliderView>()->SetData({{ResourceType::Food, 4 * stock}});
     EXPECT_FLOAT_EQ(bar.Size(), 0.25f);
+}
+
+TEST_F(CellStatusTests, AButtonRestsAfterEachPress) {
+    engine::SceneObject* built = Build(R"(
+Test: Area w=100 h=100 + Button + OneTimeCartAmountBoostButtonView
+  progress: Picture(cart)
+)");
+    auto& button = *built->Get<engine::Button>();
+    const auto* progress = Find<engine::Picture>(built, "progress");
+    const auto waiting = [&] { return realm.contexts.game->GetGroup(GameMatcher::Waiting)->count(); };
+    const int before = waiting();
+    for (int i = 0; i < 2; ++i) button.OnSubmit();
+    EXPECT_EQ(waiting(), before + 1);
+    Wait(4.8f);
+    EXPECT_FALSE(button.IsInteractable());
+    EXPECT_GT(progress->FillAmount(), 0.9f);
+    Wait(0.4f);
+    EXPECT_TRUE(button.IsInteractable());
 }
 
 TEST_F(CellStatusTests, EffectsNameWhatTheyWorkOn) {
