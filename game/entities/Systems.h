@@ -25,10 +25,11 @@ struct ITearDownSystem : virtual ISystem {
     virtual void TearDown() = 0;
 };
 
-/// Runs its systems in the order in which they were added, step by step. It is a system itself, so groups nest.
+/// Runs its systems in the order in which they were added, step by step. It is a system itself, so groups nest. One
+/// that is made to measure knows how long each of its systems has executed.
 class Systems : public IInitializeSystem, public IExecuteSystem, public ICleanupSystem, public ITearDownSystem {
 public:
-    Systems();
+    explicit Systems(bool measures = false);
     ~Systems() override;
 
     Systems& Add(std::unique_ptr<ISystem> system);
@@ -51,7 +52,25 @@ public:
     /// One for each of ExecuteSystems; a paused one does not execute. Its other steps go on.
     std::vector<bool>& SystemsPaused() { return paused_; }
 
+    /// A line for each of the six systems that took longest, with their milliseconds and how often they ran. What is in
+    /// a group follows it, a tab farther in. Empty for a group that does not measure.
+    std::string GetTimingData() const;
+    void ResetTimingData();
+
+protected:
+    bool Measures() const { return measures_; }
+
 private:
+    struct Timing {
+        double milliseconds = 0;
+        int count = 0;
+    };
+
+    void ExecuteMeasured(size_t index);
+    void AddTimingData(std::string& text, size_t depth) const;
+
+    const bool measures_;
+    std::vector<Timing> timings_;  // one for each of ExecuteSystems
     std::vector<std::unique_ptr<ISystem>> systems_;
     std::vector<IInitializeSystem*> initializes_;
     std::vector<IExecuteSystem*> executes_;
@@ -62,8 +81,9 @@ private:
 
 class Feature : public Systems {
 public:
-    explicit Feature(std::string name);
-    std::string Name() const override { return name_; }
+    /// One that measures and has no name is called after its class.
+    explicit Feature(std::string name, bool measures = false);
+    std::string Name() const override;
 
 private:
     const std::string name_;

@@ -25,13 +25,13 @@ namespace game {
 /// see.
 class World {
 public:
-    explicit World(int mapId = 0) {
+    explicit World(int mapId = 0, bool useDebugSystems = false) {
         // The solver's results then come at the same frames in every run.
         engine::Clock::Main().DriveByHand(engine::DateTimeOffset::FromUnixSeconds(1'700'000'000));
         BalanceTools::InitForContext(contexts);
         contexts.gameMetaState->SetMapCampaignNext(mapId);
         PassedQuests::CompleteAllButGoals(contexts);
-        systems_ = SystemTree::Create(contexts, {.loadSaveEnabled = false});
+        systems_ = SystemTree::Create(contexts, {.loadSaveEnabled = false, .useDebugSystems = useDebugSystems});
         systems_->Initialize();
         Play(0.1f);
     }
@@ -83,7 +83,7 @@ public:
         contexts.input->CreateEntity()->AddBuildInputCommand(place, type, amount, forceReplace, 0);
     }
 
-    const Feature& Systems() const { return *systems_; }
+    Feature& Systems() const { return *systems_; }
 
     Contexts contexts;
 

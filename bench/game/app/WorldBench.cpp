@@ -1,5 +1,6 @@
 // The largest map of the campaign with 300 tiles of the player's, beside a bare walk over its cells.
 #include <benchmark/benchmark.h>
+#include <iostream>
 
 #include "engine/storage/Preferences.h"
 #include "game/entities/ContextsExt.h"
@@ -16,8 +17,8 @@ namespace {
 constexpr int kLargestMap = 5;
 
 /// With room for all that it makes.
-std::unique_ptr<World> MakeKingdom(int tiles) {
-    auto world = std::make_unique<World>(kLargestMap);
+std::unique_ptr<World> MakeKingdom(int tiles, bool useDebugSystems = false) {
+    auto world = std::make_unique<World>(kLargestMap, useDebugSystems);
     GameContext& game = *world->contexts.game;
     Kingdom::Found(world->contexts, tiles);
     world->Play(1);
@@ -97,6 +98,15 @@ BENCHMARK(MinutesOfPlay)->Arg(10)->Unit(benchmark::kMillisecond)->MeasureProcess
 #else
 BENCHMARK(MinutesOfPlay)->Arg(1)->Iterations(1);
 #endif
+
+/// Frames of the same kingdom, measured system by system: prints which of them take longest.
+void SteadyFrameBySystem(benchmark::State& state) {
+    const auto world = MakeKingdom(300, true);
+    world->Systems().ResetTimingData();
+    for (auto _ : state) world->PlayFrames(1);
+    std::cout << world->Systems().GetTimingData();
+}
+BENCHMARK(SteadyFrameBySystem)->Unit(benchmark::kMicrosecond)->Iterations(1000);
 
 /// With the frames that it takes until the next land can be claimed.
 void ClaimOfATile(benchmark::State& state) {

@@ -13,7 +13,8 @@ class Contexts;
 /// is initialised; its tear-down ends it.
 class FreezableFeature : public Feature {
 public:
-    FreezableFeature(std::string name, Contexts& contexts) : Feature(std::move(name)), contexts_(contexts) {}
+    FreezableFeature(std::string name, Contexts& contexts, bool measures = false)
+        : Feature(std::move(name), measures), contexts_(contexts) {}
 
     void Initialize() override;
     void Execute() override;

@@ -326,24 +326,28 @@ std::unique_ptr<Feature> SystemTree::Create(Contexts& contexts, const Options& o
         ViewModelTools::CreateIndex(*contexts.viewModel);
     }
 
-    auto root = std::make_unique<Feature>("GameSystems");
-    auto simulation = std::make_unique<FreezableFeature>("Simulation", contexts);
+    const auto plain = [&](const char* name) { return std::make_unique<Feature>(name, options.useDebugSystems); };
+    const auto freezable = [&](const char* name) {
+        return std::make_unique<FreezableFeature>(name, contexts, options.useDebugSystems);
+    };
+    auto root = plain("GameSystems");
+    auto simulation = freezable("Simulation");
     const SystemPlace place{contexts, *simulation, options.loadSaveEnabled};
     const auto fill = [&](auto group, std::span<const Row> rows) {
         AddRows(rows, options, place, *group);
         root->Add(std::move(group));
     };
-    fill(std::make_unique<FreezableFeature>("Input", contexts), kInput);
-    fill(std::make_unique<Feature>("Viewmodels"), kViewmodels);
+    fill(freezable("Input"), kInput);
+    fill(plain("Viewmodels"), kViewmodels);
     AddRows(kFastForward, options, place, *root);
     fill(std::move(simulation), kSimulation);
-    fill(std::make_unique<FreezableFeature>("Quests", contexts), kQuests);
+    fill(freezable("Quests"), kQuests);
     if (!options.simulationOnly) {
-        fill(std::make_unique<Feature>("Render"), kRender);
-        fill(std::make_unique<Feature>("EventRenderers"), kEventRenderers);
+        fill(plain("Render"), kRender);
+        fill(plain("EventRenderers"), kEventRenderers);
         AddRows(kServices, options, place, *root);
     }
-    fill(std::make_unique<FreezableFeature>("Cleanup", contexts), kCleanup);
+    fill(freezable("Cleanup"), kCleanup);
     return root;
 }
 

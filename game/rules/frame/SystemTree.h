@@ -14,6 +14,7 @@ namespace SystemTree {
 struct Options {
     bool simulationOnly = false;  // without whatever only serves the presentation
     bool loadSaveEnabled = true;  // else every tree begins a new world
+    bool useDebugSystems = false;  // every group measures how long its systems take
 };
 
 /// Filled, not yet initialised.

@@ -1,8 +1,11 @@
+#include <chrono>
 #include <filesystem>
 #include <fstream>
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 #include <regex>
 #include <set>
+#include <thread>
 
 #include "game/content/BalanceTools.h"
 #include "game/entities/AppStateContext.h"
@@ -95,8 +98,39 @@ TEST(SystemTree, HasAPlaceForEverySystem) {
     EXPECT_GT(systems.size(), 20);
 }
 
+struct Idle : IExecuteSystem {
+    void Execute() override {}
+};
+struct Slow : IExecuteSystem {
+    void Execute() override { std::this_thread::sleep_for(std::chrono::milliseconds(2)); }
+};
+
+TEST(Systems, TellHowLongTheyTakeWhenAsked) {
+    for (const bool measures : {false, true}) {
+        Feature outer("Outer", measures);
+        auto inner = std::make_unique<Feature>("Inner", measures);
+        inner->Add(std::make_unique<Idle>()).Add(std::make_unique<Slow>());
+        for (int i = 0; i < 7; ++i) outer.Add(std::make_unique<Idle>());
+        outer.Add(std::move(inner));
+        for (int i = 0; i < 3; ++i) outer.Execute();
+        const std::string text = outer.GetTimingData();
+        if (!measures) {
+            EXPECT_EQ(text, "");
+            continue;
+        }
+        EXPECT_THAT(text, testing::MatchesRegex("Inner: [^\n]+ / #3\n\tSlow: [^\n]+ / #3\n\tIdle: [^\n]+ / #3\n"
+                                                "(Idle: [^\n]+ / #3\n)+"));
+        EXPECT_EQ(std::ranges::count(text, '\n'), 8) << "six of each group";
+        outer.ResetTimingData();
+        EXPECT_THAT(outer.GetTimingData(), testing::Not(testing::HasSubstr("#3")));
+    }
+}
+
 TEST(Systems, HaveNames) {
     EXPECT_EQ(Feature("Simulation").Name(), "Simulation");
+    Contexts contexts;
+    EXPECT_EQ(FreezableFeature("", contexts).Name(), "");
+    EXPECT_EQ(FreezableFeature("", contexts, true).Name(), "Freezable Feature");
     EXPECT_EQ(static_cast<const ISystem&>(Systems()).Name(), "Systems");
 }
 
