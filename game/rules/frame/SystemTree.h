@@ -12,8 +12,8 @@ class FreezableFeature;
 namespace SystemTree {
 
 struct Options {
-    bool simulationOnly = false;  // without whatever only serves the presentation
-    bool loadSaveEnabled = true;  // else every tree begins a new world
+    bool simulationOnly = false;   // without whatever only serves the presentation
+    bool loadSaveEnabled = true;   // else every tree begins a new world
     bool useDebugSystems = false;  // every group measures how long its systems take
 };
 

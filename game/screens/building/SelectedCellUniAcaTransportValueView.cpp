@@ -33,7 +33,7 @@ constexpr double kFullIntake = 0.999;
 constexpr std::string_view kLine = "<u><color=#ffffff00><pos=8%>.<pos=96%>.</u></color>";
 
 /// A last line below the table.
-const std::string kWarning = "<line-height=85%>\n\n<align=left><style=\"missingresource\">";
+constexpr std::string_view kWarning = "<line-height=85%>\n\n<align=left><style=\"missingresource\">";
 
 std::string Message(std::string_view term) { return "<align=center>" + T(term); }
 
@@ -122,7 +122,7 @@ private:
         if (isVillage && !TakesDeliveries(contexts, *cell)) return Write(RestingVillageText(contexts, *cell));
         if (inputResources_.IsEmpty()) return Write(InactiveText(contexts, *cell, required));
         Write(Table(*node, volume, required) + Advice(*node, type) +
-              (isVillage && IsTooSlow(contexts, *cell) ? kWarning + T("Label/Quest/TooSlowHint") : ""));
+              (isVillage && IsTooSlow(contexts, *cell) ? std::string(kWarning) + T("Label/Quest/TooSlowHint") : ""));
     }
     void Write(std::string text) {
         frame_->SetActive(!text.empty());
