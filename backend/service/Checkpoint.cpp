@@ -5,6 +5,7 @@
 #include <set>
 
 #include "engine/storage/Encoding.h"
+#include "game/content/ContentVersions.h"
 #include "game/content/TxProductIdExt.h"
 #include "game/entities/ContextsExt.h"
 #include "game/rules/governors/GovernorTransactions.h"
@@ -49,14 +50,13 @@ void NameNextSeeds(const Entries& entries, const SlotFacts& slot, TxCp& checkpoi
 
 /// None for an entry that opens no chest whose openings count.
 const GameMetaStateEntity* OpenedBy(const GameMetaStateEntity& entry, game::GameMetaStateContext& log) {
-    constexpr int kFirstVersionCounted = 18;
     if (entry.tx().Type != Tx_TxType::ConsumeItem || !entry.hasTxItemsCreated()) return nullptr;
     const Entries used = game::GameMetaStateEntityExt::GetConsumedEntities(entry, log);
     const GameMetaStateEntity* const chest = used.size() == 1 ? used.front() : nullptr;
     const bool isCounted =
         chest && chest->hasTxProductId() &&
         game::TxProductIdExt::GetIdType(chest->txProductId().Data) == game::ProductIdType::LootChest &&
-        TransactionTools::GetChestDataVersion(*chest) >= kFirstVersionCounted;
+        TransactionTools::GetChestDataVersion(*chest) >= game::ContentVersionManager::LATEST_SHOP_ITEM_VERSION;
     return isCounted ? chest : nullptr;
 }
 

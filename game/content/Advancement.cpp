@@ -67,7 +67,7 @@ ResourceList BalanceTools::GovernorLevelupCost(GovernorClass governorClass, int 
 int BalanceTools::GovernorTraitDegreeToMultiplier(int degree) { return degree >= 1 && degree <= 4 ? 2 * degree : 1; }
 
 int BalanceTools::CastleGovernorInfluenceRangeRadius(int castleLevel) {
-    if (Data().DataVersion < 15) return 0;
+    if (!Data().HasVillages()) return 0;
     const std::vector<int>& levels = Data().CastleRadiusIncreaseLevels;
     const auto next = std::ranges::find_if(levels, [castleLevel](int level) { return level > castleLevel; });
     return 1 + static_cast<int>(next - levels.begin());

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "game/content/ContentVersions.h"
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/Schema.h"
 
@@ -63,6 +64,10 @@ void BalanceData::Describe(Schema& d) {
 const MapCampaign::Entry* BalanceData::GetMap(int mapId) const {
     const bool isThere = mapId >= 0 && static_cast<size_t>(mapId) < MapCampaign.Maps.size();
     return isThere ? &MapCampaign.Maps[static_cast<size_t>(mapId)] : nullptr;
+}
+
+bool BalanceData::HasVillages() const {
+    return DataVersion >= ContentVersionManager::FIRST_CONTENT_VERSION_WITH_VILLAGES;
 }
 
 void BalanceData::PostLoad() {

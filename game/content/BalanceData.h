@@ -98,6 +98,8 @@ struct BalanceData {
 
     /// Whether this is real content and not the empty set from before the first one.
     bool IsLoaded() const { return !DailyRewardData.empty(); }
+    /// Whether neighbors and governors take part. Older versions of the content know neither.
+    bool HasVillages() const;
     /// None for the old built-in map and for data without a campaign.
     const game::MapCampaign::Entry* GetMap(int mapId) const;
     /// The same number for a trait as long as the traits are the same.

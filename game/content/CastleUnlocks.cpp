@@ -56,7 +56,7 @@ int LevelOf(const auto& isWanted) {
 
 std::vector<Unlock> CastleUnlocks::TableFor(const BalanceData& data) {
     std::vector<Unlock> unlocks(std::begin(kUnlocks), std::end(kUnlocks));
-    if (data.DataVersion > 14) {
+    if (data.HasVillages()) {
         for (const int level : data.CastleRadiusIncreaseLevels) {
             unlocks.push_back({.Level = level, .What = Kind::GovEffectRangeIncrease});
         }
@@ -95,7 +95,7 @@ int CastleUnlocks::GetRoyalEdictFromCastleCount(int level) {
     }));
 }
 
-int CastleUnlocks::LastUnlockLevel() { return BalanceTools::Data().DataVersion < 15 ? 21 : 100; }
+int CastleUnlocks::LastUnlockLevel() { return BalanceTools::Data().HasVillages() ? 100 : 21; }
 
 std::string CastleUnlocks::ShortText(const Unlock& unlock) {
     switch (unlock.What) {

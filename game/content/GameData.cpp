@@ -23,7 +23,6 @@ namespace {
 using BalanceDataPtr = std::shared_ptr<BalanceData>;
 
 constexpr const char* kLastVersion = "LastLoadedBDataVersion";
-constexpr int kFirstVersionWithChecksum = 18;
 /// Stands behind the text when its digest is taken. It tells accidents from edits by hand, no more.
 constexpr char kChecksumByte = 0x5A;
 
@@ -48,7 +47,7 @@ T ReadContent(const std::string& name) {
 }
 
 bool MatchesChecksum(int fileVersion, std::string_view text) {
-    if (fileVersion < kFirstVersionWithChecksum) return true;
+    if (fileVersion < ContentVersionManager::FIRST_CONTENT_VERSION_WITH_CHECKSUM) return true;
     const std::string name = "content/BalanceData" + std::to_string(fileVersion) + "_c.txt";
     const std::optional<std::string> checksum = engine::Resources::Text(name);
     if (!checksum) Logger::Error("The checksum " + name + " is missing");

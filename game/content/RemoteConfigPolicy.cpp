@@ -5,6 +5,7 @@
 
 #include "engine/storage/Preferences.h"
 #include "game/content/BalanceTools.h"
+#include "game/content/ContentVersions.h"
 #include "game/lib/Analytics.h"
 #include "game/lib/Logger.h"
 #include "game/lib/Text.h"
@@ -12,14 +13,16 @@
 namespace game {
 namespace {
 
-constexpr int kFirstVersion = RemoteConfigPolicy::kFirstDataVersion;
+using ContentVersionManager::FIRST_CONTENT_VERSION_WITH_EXPERIMENTS;
 
 /// The castle's sixth stretch of levels costs half.
 bool HalveCastleCost(BalanceData& data, bool isNew) {
     constexpr int kLastVersion = 21;
     constexpr size_t kEntry = 5;
     constexpr double kUsual = 1'140'000, kHalf = 570'000;
-    if (!data.IsLoaded() || data.DataVersion < kFirstVersion || data.DataVersion > kLastVersion) return false;
+    if (!data.IsLoaded() || data.DataVersion < FIRST_CONTENT_VERSION_WITH_EXPERIMENTS ||
+        data.DataVersion > kLastVersion)
+        return false;
 
     auto* const curves = data.BuildCostBaseTable.Find(BuildingType::Castle);
     if (!curves || curves->empty() || curves->front().LevelEntries.size() <= kEntry)
@@ -32,7 +35,7 @@ bool HalveCastleCost(BalanceData& data, bool isNew) {
 
 /// The castle's seventh level needs a reset before it.
 bool AskForPrestige(BalanceData& data, bool isNew) {
-    if (!data.IsLoaded() || data.DataVersion < kFirstVersion) return false;
+    if (!data.IsLoaded() || data.DataVersion < FIRST_CONTENT_VERSION_WITH_EXPERIMENTS) return false;
     data.MinPrestigeForCastleLevel7 = isNew ? 15 : 0;
     return true;
 }

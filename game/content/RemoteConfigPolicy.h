@@ -19,7 +19,6 @@ struct RemoteConfigPolicy {
         Active = 4,
     };
     static constexpr int VALUE_DEFAULT = 0, REMOTE_VALUE_NOT_IN_TEST = -1;
-    static constexpr int kFirstDataVersion = 20;
 
     std::string_view VALUE_VAR;             // among the remote settings
     std::string_view STATE_KEY, VALUE_KEY;  // among the preferences

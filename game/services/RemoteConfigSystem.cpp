@@ -5,6 +5,7 @@
 #include "engine/storage/Preferences.h"
 #include "engine/time/Clock.h"
 #include "game/content/BalanceTools.h"
+#include "game/content/ContentVersions.h"
 #include "game/content/RemoteConfigPolicy.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/Contexts.h"
@@ -89,7 +90,7 @@ engine::Routine ApplyPolicy(SessionPtr session, const RemoteConfigPolicy& policy
 
     co_await engine::Until([running] { return running->hasEnded || HasTrustedTime(running->contexts); });
     if (session->hasEnded) co_return;
-    if (BalanceTools::Data().DataVersion < RemoteConfigPolicy::kFirstDataVersion) {
+    if (BalanceTools::Data().DataVersion < ContentVersionManager::FIRST_CONTENT_VERSION_WITH_EXPERIMENTS) {
         policy.RecordOfferedInOldVersion();
         co_return;
     }

@@ -4,6 +4,7 @@
 #include <iostream>
 
 #include "engine/storage/Files.h"
+#include "game/content/ContentVersions.h"
 #include "game/content/GameData.h"
 #include "game/lib/StringSerializationApi.h"
 #include "tools/balance/ReadTables.h"
@@ -11,9 +12,7 @@
 
 namespace {
 
-constexpr int kLatest = 25;
-constexpr int kOlder[] = {22, 18};
-constexpr int kExperiment = -9;  // goes without a checksum
+using namespace game::ContentVersionManager;
 
 void Write(const std::filesystem::path& file, const std::string& text) {
     if (engine::Files::Read(file) == text) return;
@@ -25,7 +24,8 @@ void WriteVersion(game::BalanceData& data, int version, const std::filesystem::p
     const std::string text = game::StringSerializationApi::Serialize(data, true);
     const std::string name = "BalanceData" + std::to_string(version);
     Write(folder / (name + ".json"), text);
-    if (version != kExperiment) Write(folder / (name + "_c.txt"), game::GameData::ChecksumOf(text));
+    if (version >= FIRST_CONTENT_VERSION_WITH_CHECKSUM)
+        Write(folder / (name + "_c.txt"), game::GameData::ChecksumOf(text));
 }
 
 }  // namespace
@@ -38,14 +38,16 @@ int main(int count, char** arguments) {
     try {
         game::BalanceData data = balance::ReadTables(arguments[1], arguments[2]);
         game::BalanceData complete = data;
-        complete.DataVersion = kLatest;
+        complete.DataVersion = LATEST_CONTENT_VERSION;
         complete.PostLoad();
         const std::vector<std::string> breaches = balance::FindBreaches(complete);
         for (const std::string& breach : breaches) std::cerr << breach << '\n';
         if (!breaches.empty()) return 1;
 
-        for (const int version : {kLatest, kOlder[0], kOlder[1], kExperiment})
-            WriteVersion(data, version, arguments[3]);
+        for (int version = LATEST_CONTENT_VERSION; version >= FIRST_CONTENT_VERSION_WITH_CHECKSUM; --version) {
+            if (HasOwnFile(version)) WriteVersion(data, version, arguments[3]);
+        }
+        WriteVersion(data, BALANCE_B_VERSION, arguments[3]);
         return 0;
     } catch (const std::exception& error) {
         std::cerr << error.what() << '\n';

@@ -14,6 +14,7 @@
 #include <unistd.h>
 
 #include "game/content/BalanceTools.h"
+#include "game/content/ContentVersions.h"
 #include "game/content/GameData.h"
 #include "tools/simulate/Player.h"
 
@@ -154,7 +155,8 @@ private:
 int main(int count, char** arguments) {
     const double days = count > 1 ? std::atof(arguments[1]) : 30;
     try {
-        if (!game::GameData::LoadSpecificBalanceDataVersion(25)) throw std::runtime_error("no balance data");
+        if (!game::GameData::LoadSpecificBalanceDataVersion(game::ContentVersionManager::LATEST_CONTENT_VERSION))
+            throw std::runtime_error("no balance data");
         std::vector<OtherPlayer> others;
         for (const int hours : {-2, -1, 1}) others.emplace_back(days, hours * 3600);
 

@@ -4,6 +4,7 @@
 
 #include "engine/storage/Resources.h"
 #include "game/content/BalanceTools.h"
+#include "game/content/ContentVersions.h"
 #include "game/content/GameData.h"
 
 namespace game {
@@ -21,7 +22,8 @@ BENCHMARK(BalanceDataBaseline)->Unit(benchmark::kMicrosecond);
 
 void BalanceDataLoaded(benchmark::State& state) {
     for (auto _ : state) {
-        if (!GameData::LoadSpecificBalanceDataVersion(25)) state.SkipWithError("no balance data");
+        if (!GameData::LoadSpecificBalanceDataVersion(ContentVersionManager::LATEST_CONTENT_VERSION))
+            state.SkipWithError("no balance data");
     }
 }
 BENCHMARK(BalanceDataLoaded)->Unit(benchmark::kMicrosecond);

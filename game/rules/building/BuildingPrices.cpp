@@ -116,7 +116,7 @@ int BalanceTools::GetMaxLevelForBuildingType(BuildingType type, Contexts& contex
         const double prestige = PrestigeExtension::GetCurrentPrestige(*contexts.gameMetaState);
         if (prestige < MinPrestigeForCastleLevel7()) return 6;
         if (prestige < MinPrestigeForCastleLevel10()) return 9;
-        if (Data().DataVersion < 15) return CastleUnlocks::LastUnlockLevel();
+        if (!Data().HasVillages()) return CastleUnlocks::LastUnlockLevel();
     }
     type = RemapBuildingVariants(type);
     if (type == BuildingType::TradingPost) return 1;

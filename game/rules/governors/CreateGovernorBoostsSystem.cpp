@@ -101,7 +101,7 @@ private:
     bool Filter(GameMetaStateEntity&) override { return true; }
 
     void React(std::span<GameMetaStateEntity* const>) override {
-        if (BalanceTools::Data().DataVersion < 15) return;
+        if (!BalanceTools::Data().HasVillages()) return;
         castle_.clear();
         villages_.clear();
         std::vector<GameMetaStateEntity*> atCastle;

@@ -169,7 +169,7 @@ int GovernorTools::GetGovernorSeed(GameMetaStateContext& meta, int mapId, int sl
 
 std::optional<std::vector<int>> GovernorTools::GetAllCurrentSeeds(GameMetaStateContext& meta) {
     const BalanceData& data = BalanceTools::Data();
-    if (data.DataVersion < 15) return {};
+    if (!data.HasVillages()) return {};
     const auto interval = static_cast<float>(data.GovernorSpawnIntervalTimeSeconds);
     std::vector<int> seeds;
     for (size_t mapId = 0; mapId < data.MapCampaign.Maps.size(); ++mapId) {

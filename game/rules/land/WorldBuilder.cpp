@@ -32,7 +32,6 @@ using TerrainTools::EntityGrid;
 using Shrine = MapDataAugmentation::MapResourcePoint;
 
 constexpr int kOldMapId = -1;
-constexpr int kFirstVersionWithVillages = 15;
 constexpr HexCoord kNeverAShrine{2, 7};    // on the first map
 constexpr HexCoord kAlwaysTheSame{-1, 5};  // on the third map
 
@@ -254,7 +253,7 @@ private:
             GameEntity& cell = *cells_[point];
             if (BalanceTools::IsBandit(building)) {
                 cell.ReplaceBuilding(building);
-            } else if (BalanceTools::Data().DataVersion >= kFirstVersionWithVillages) {
+            } else if (BalanceTools::Data().HasVillages()) {
                 SetupNeutralVillageBuilding(MapNumber(), cell, building);
             }
         }

@@ -95,8 +95,6 @@ public:
           simulation_(place.simulation) {}
 
 private:
-    static constexpr int kFirstVersionWithOtherRules = 15;
-
     struct Place {
         int mapId;
         HexCoord castle;
@@ -106,7 +104,7 @@ private:
 
     void React(std::span<GameEventsEntity* const>) override {
         Logger::Debug("Executing reset");
-        const int oldVersion = BalanceTools::Data().DataVersion;
+        const bool hadVillages = BalanceTools::Data().HasVillages();
         {
             const NoSaving noSaving(*contexts_.appState);
             const Place before = GetPlace();
@@ -126,10 +124,7 @@ private:
             NeutralVillageQuestTools::RestoreAllQuestProgressFromQuestState(contexts_);
         }
         GameReset::Finished.Raise(contexts_);
-        if (oldVersion < kFirstVersionWithOtherRules &&
-            BalanceTools::Data().DataVersion >= kFirstVersionWithOtherRules) {
-            engine::Scenes::Load(0);
-        }
+        if (!hadVillages && BalanceTools::Data().HasVillages()) engine::Scenes::Load(0);
     }
 
     Place GetPlace() const {

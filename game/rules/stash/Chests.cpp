@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "game/content/BalanceTools.h"
+#include "game/content/ContentVersions.h"
 #include "game/content/GameData.h"
 #include "game/content/TxProductIdExt.h"
 #include "game/entities/ContextsExt.h"
@@ -42,14 +43,14 @@ int32_t WrappingSum(int32_t a, int32_t b) {
 }  // namespace
 
 int TransactionTools::ConsumeNextSeed(GameMetaStateContext& meta, int transactionId, std::string_view productId) {
-    constexpr int kFirstVersionWithProductSeeds = 17, kFirstVersionWithoutSaveSeed = 19;
+    using namespace ContentVersionManager;
     constexpr int32_t kProductSeeds = 1073741789;
     const GameMetaStateEntity* const checkpoint = GetLatestCheckpoint(meta);
     const int version = ActiveVersion();
-    const int* const next = checkpoint && version >= kFirstVersionWithProductSeeds
+    const int* const next = checkpoint && version >= FIRST_CONTENT_VERSION_WITH_TAGGED_CHESTS
                                 ? checkpoint->txCp().NextProductSeed.Find(std::string(productId))
                                 : nullptr;
-    if (!next && version < kFirstVersionWithoutSaveSeed) {
+    if (!next && version < FIRST_CONTENT_VERSION_WITH_SEEDS_FROM_SAVE_START) {
         return WrappingSum(transactionId, checkpoint ? checkpoint->txCp().Seed : 0);
     }
     if (HasUnconfirmedChest(meta, productId)) throw std::runtime_error("No seed");
@@ -57,8 +58,7 @@ int TransactionTools::ConsumeNextSeed(GameMetaStateContext& meta, int transactio
 }
 
 int TransactionTools::GetChestDataVersion(const GameMetaStateEntity& chest) {
-    constexpr int kLastVersionWithoutTags = 16;
-    if (ActiveVersion() <= kLastVersionWithoutTags) return ActiveVersion();
+    if (ActiveVersion() < ContentVersionManager::FIRST_CONTENT_VERSION_WITH_TAGGED_CHESTS) return ActiveVersion();
     return GameMetaStateEntityExt::GetItemDataVersion(chest);
 }
 
@@ -139,7 +139,6 @@ bool IsPermaUpgrade(const GameMetaStateEntity* item) {
 
 /// With the content that is active on this thread.
 std::vector<GameMetaStateEntity*> Open(GameMetaStateContext& meta, GameMetaStateEntity& chest) {
-    constexpr int kFirstVersionWithGuarantee = 18;
     const std::string product = chest.txProductId().Data;
     const auto* const found = BalanceTools::Data().ItemDefinitions.Find(product);
     const auto* const info = found ? dynamic_cast<const ItemInfoLChest*>(found->get()) : nullptr;
@@ -150,7 +149,8 @@ std::vector<GameMetaStateEntity*> Open(GameMetaStateContext& meta, GameMetaState
     MersenneTwister random(chest.txSeed().Seed);
     const std::vector<GameMetaStateEntity*> items = DrawItems(meta, random, [&](Draw& draw) {
         draw.Add(info->DropTableId);
-        const bool isGuaranteed = ActiveVersion() >= kFirstVersionWithGuarantee && info->PermaGuaranteeInterval > 0 &&
+        const bool isGuaranteed = ActiveVersion() >= ContentVersionManager::LATEST_SHOP_ITEM_VERSION &&
+                                  info->PermaGuaranteeInterval > 0 &&
                                   std::ranges::none_of(draw.Items(), IsPermaUpgrade) &&
                                   DropRollHistoryExt::GetTimeTillGuaranteedDrop(meta, *info) < 2;
         if (isGuaranteed) draw.Add(info->PermaGuaranteeTable);

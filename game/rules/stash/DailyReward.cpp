@@ -41,12 +41,13 @@ std::optional<DateTimeOffset> Now(Contexts& contexts) {
 }
 
 int SeedOf(GameMetaStateContext& meta, int transaction, int index) {
-    constexpr int kFirstVersionWithDays = 17;
+    using namespace ContentVersionManager;
     const int version = BalanceTools::Data().DataVersion;
-    if (version >= ContentVersionManager::CONTENT_VERSION_DAILY_REWARD_SEED_BASED_ON_DAILY_REWARD_AMOUNT)
+    if (version >= CONTENT_VERSION_DAILY_REWARD_SEED_BASED_ON_DAILY_REWARD_AMOUNT)
         return TransactionTools::GetTotalAmountsOfDailyRewardsReceived(meta) + index;
     const GameMetaStateEntity* const checkpoint = TransactionTools::GetLatestCheckpoint(meta);
-    return (checkpoint ? checkpoint->txCp().Seed : 0) + (version >= kFirstVersionWithDays ? index : transaction);
+    return (checkpoint ? checkpoint->txCp().Seed : 0) +
+           (version >= FIRST_CONTENT_VERSION_WITH_TAGGED_CHESTS ? index : transaction);
 }
 
 }  // namespace
@@ -75,7 +76,7 @@ std::optional<DailyRewardEntry> TransactionTools::ProcessDailyReward(Contexts& c
 }
 
 DailyRewardEntry TransactionTools::CreateDailyRewardTxAndItems(GameMetaStateContext& meta, DateTimeOffset now) {
-    constexpr int kFirstVersionWithOwnTag = 19;
+    constexpr int kFirstTagged = ContentVersionManager::FIRST_CONTENT_VERSION_WITH_TAGGED_DAILY_CHESTS;
     const uint32_t bitmap = GetDailyRewardBitmap(meta);
     const int index = GetNextDailyRewardIndex(bitmap), transaction = GetNextTxId(meta);
     const DailyRewardEntry reward = BalanceTools::Data().DailyRewardData.at(static_cast<size_t>(index));
@@ -89,7 +90,7 @@ DailyRewardEntry TransactionTools::CreateDailyRewardTxAndItems(GameMetaStateCont
     const auto giveChests = [&](const char* product, int count) {
         for (int i = 0; i < count; ++i) {
             GameMetaStateEntity& chest = CreateChest(meta, product, random.Next());
-            if (chest.hasTxBVer() && chest.txBVer().Data < kFirstVersionWithOwnTag) chest.RemoveTxBVer();
+            if (chest.hasTxBVer() && chest.txBVer().Data < kFirstTagged) chest.RemoveTxBVer();
             give(chest);
         }
     };

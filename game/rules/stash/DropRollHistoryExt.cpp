@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "game/content/BalanceTools.h"
+#include "game/content/ContentVersions.h"
 #include "game/content/TxProductIdExt.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/rules/stash/Chests.h"
@@ -8,8 +9,6 @@
 
 namespace game {
 namespace {
-
-constexpr int kFirstVersionCounted = 18;
 
 /// The openings of one kind of chest that the backend has not counted yet.
 class Openings {
@@ -44,7 +43,7 @@ private:
         return std::ranges::any_of(entry.txItemsConsumed().Ids, [&](int id) {
             const GameMetaStateEntity* const chest = meta_.GetEntityWithItemId(id);
             return chest && chest->hasTxProductId() && chest->txProductId().Data == container &&
-                   TransactionTools::GetChestDataVersion(*chest) >= kFirstVersionCounted;
+                   TransactionTools::GetChestDataVersion(*chest) >= ContentVersionManager::LATEST_SHOP_ITEM_VERSION;
         });
     }
 

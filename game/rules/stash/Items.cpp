@@ -33,9 +33,8 @@ const ItemInfo* FindIn(const BalanceData& content, const std::string& productId)
 /// In the latest content that has it.
 const ItemInfo* FindDropped(const std::string& productId) {
     using namespace ContentVersionManager;
-    constexpr int kOldest = 18;
-    for (int version = LATEST_CONTENT_VERSION; version >= kOldest; --version) {
-        if (MapBdataVersionToDifferentContentVersionFile(version) != version) continue;  // it has no data of its own
+    for (int version = LATEST_CONTENT_VERSION; version >= FIRST_CONTENT_VERSION_WITH_CHECKSUM; --version) {
+        if (!HasOwnFile(version)) continue;
         const auto content = GameData::Read(version);
         if (const ItemInfo* const info = content ? FindIn(*content, productId) : nullptr) return info;
     }
@@ -72,12 +71,11 @@ GameMetaStateEntity& TransactionTools::CreateItem(GameMetaStateContext& meta, st
 }
 
 GameMetaStateEntity& TransactionTools::CreateChest(GameMetaStateContext& meta, std::string productId, int seed) {
-    constexpr int kFirstVersionWithOwnTag = 17;
     const int version = BalanceTools::Data().DataVersion, id = GetNextItemId(meta);
     GameMetaStateEntity& chest = *meta.CreateEntity();
     chest.AddTxSeed(seed);
     chest.AddTxProductId(std::move(productId));
-    if (version >= kFirstVersionWithOwnTag) chest.AddTxBVer(version);
+    if (version >= ContentVersionManager::FIRST_CONTENT_VERSION_WITH_TAGGED_CHESTS) chest.AddTxBVer(version);
     chest.AddItemId(id);
     return chest;
 }

@@ -100,7 +100,7 @@ double BalanceTools::ResourceCollectorCapacity(const GameEntity* building, Build
     }
     if (!IsCollectorBuilding(type)) return 0;
 
-    const bool hasIntake = data.DataVersion >= 15;
+    const bool hasIntake = data.HasVillages();
     if (type == Academy && !hasIntake) return 0;
     if (type == Academy || (type == University && hasIntake)) {
         return GlobalBoostMultiplierForResourceCollector(contexts, type) *

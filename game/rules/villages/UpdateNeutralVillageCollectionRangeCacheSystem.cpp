@@ -45,7 +45,7 @@ private:
     }
 
     void Rebuild() {
-        if (BalanceTools::Data().DataVersion < 15) return;
+        if (!BalanceTools::Data().HasVillages()) return;
         OrderedSet<HexCoord>& range = VillageToolsCacheExt::GetCache(contexts_).NeutralVillageCollectionRadius;
         range.clear();
         const MapCampaign::Entry* const map = Map();

@@ -183,7 +183,7 @@ bool NeutralVillageQuestTools::ValidateGovernorTimestampAndDestroyGovernorIfInva
 // Resets
 
 void NeutralVillageQuestTools::StoreAllQuestProgressToQuestState(Contexts& contexts) {
-    if (BalanceTools::Data().DataVersion < 15) return;
+    if (!BalanceTools::Data().HasVillages()) return;
     ForEachQuest(contexts, [](const GameEntity& center, GovernorQuestState::I& quest) {
         quest.LastPaid = center.resourceTable().Amount.Copy();
     });

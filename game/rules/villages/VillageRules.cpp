@@ -48,6 +48,6 @@ int BalanceTools::VillageCenterMaxFreeTiles(const GameEntity& center) {
     return isOwned && isVillage ? VillageCenterMaxFreeTiles(center.level().Data) : 0;
 }
 
-int BalanceTools::PlayerBuiltVillageCentersMax() { return Data().DataVersion < 15 ? 0 : 6; }
+int BalanceTools::PlayerBuiltVillageCentersMax() { return Data().HasVillages() ? 6 : 0; }
 
 }  // namespace game

@@ -73,7 +73,7 @@ GameEntity* VillageTools::FindNearestVillageCenter(GameContext& game, HexCoord p
 int VillageTools::NumberOfConvertedNeutralVillages(Contexts& contexts) {
     const BalanceData& data = BalanceTools::Data();
     const MapCampaign::Entry* map = data.GetMap(GameContextExt::GetCurrentMapId(*contexts.game));
-    if (!map || data.DataVersion < 15) return 0;
+    if (!map || !data.HasVillages()) return 0;
     int converted = 0;
     for (const auto& [center, id] : map->VillageId) {
         const GameEntity* cell = GridEntityExt::GetGridEntitySafe(*contexts.game, center);
@@ -116,7 +116,7 @@ int VillageTools::VillageCenterFreeTiles(Contexts& contexts, const GameEntity* c
 }
 
 bool VillageTools::IsFreelyClaimableVillageTile(Contexts& contexts, const GameEntity* cell, bool ignoreTileCount) {
-    if (!cell || BalanceTools::Data().DataVersion < 15 || !contexts.game->hasTerrainEntityGrid()) return false;
+    if (!cell || !BalanceTools::Data().HasVillages() || !contexts.game->hasTerrainEntityGrid()) return false;
     if (cell->isHidden() || (cell->isPlayerOwned() && IsVillageTile(*cell))) return false;
     if (cell->hasBuilding() &&
         (GameRules::IsPermanentMapBuilding(*cell) || GameRules::IsClaimableBuilding(cell->building().Data) ||

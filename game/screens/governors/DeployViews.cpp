@@ -96,7 +96,7 @@ private:
     void Show(GameEntity* cell) override {
         if (!cell || !cell->hasBuilding() || !cell->hasLevel()) return;
         const BalanceData& data = BalanceTools::Data();
-        if (data.DataVersion < 15) return text_->SetText("");
+        if (!data.HasVillages()) return text_->SetText("");
         const bool isCastle = GridEntityExt::IsCastle(cell);
         if (!isCastle && cell->building().Data != BuildingType::VillageCenter) return;
         const std::vector<float>& powers =

@@ -145,7 +145,7 @@ void GovernorItemAreaView::Sort(Governors& governors) const {
 void GovernorItemAreaView::RefreshList() {
     dirty_ = false;
     const EntityRef<GameMetaStateEntity> opened = GetPreviousSelection();
-    const bool hasGovernors = BalanceTools::Data().DataVersion >= 15;
+    const bool hasGovernors = BalanceTools::Data().HasVillages();
     notice_->SetActive(!hasGovernors);
     if (!hasGovernors) return ShowPage({});
 

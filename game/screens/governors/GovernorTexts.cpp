@@ -77,7 +77,7 @@ std::string GovernorTraitExt::TraitIdToDesc(const std::string& traitId) {
     static OrderedMap<std::string, std::string> descriptions;
     static const engine::Subscription languageChange =
         Localisation::Main().onLanguageChanged.Subscribe([] { descriptions.clear(); });
-    if (BalanceTools::Data().DataVersion < 15) return "";
+    if (!BalanceTools::Data().HasVillages()) return "";
     std::string& text = descriptions[traitId];
     if (text.empty()) text = Describe(traitId);
     return text;

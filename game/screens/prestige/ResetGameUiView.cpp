@@ -31,16 +31,14 @@ namespace game {
 namespace {
 
 constexpr ResourceType kCategories[] = {ResourceType::Food, ResourceType::Wood, ResourceType::Science};
-constexpr int kLandNeeded = 10, kLastVersionWithoutNeed = 14;
+constexpr int kLandNeeded = 10;
 
 std::string Star() { return std::string(Res::PrestigeToRichText()); }
 std::string Land() { return std::string(Res::LandHexToRichText()); }
 /// What prestige multiplies production and transport by.
 double SpeedOf(double prestige) { return prestige / 10 + 1; }
 
-bool HasTooLittleLand(int land) {
-    return land < kLandNeeded && BalanceTools::Data().DataVersion > kLastVersionWithoutNeed;
-}
+bool HasTooLittleLand(int land) { return land < kLandNeeded && BalanceTools::Data().HasVillages(); }
 
 /// The end of a run that was worth something is kept.
 void MaybeSaveBeforeReset(Contexts& contexts) {

@@ -22,7 +22,7 @@ bool IsFreeToolChest(const ItemInfoLChest& chest) {
     return IsToolChest(chest) && chest.Id.find("Free") != std::string::npos;
 }
 /// The kingdom runs on content from before today's chests.
-bool IsContentOld() { return BalanceTools::Data().DataVersion < kCurrentChests; }
+bool IsContentOld() { return BalanceTools::Data().DataVersion < LATEST_SHOP_ITEM_VERSION; }
 
 int TierOf(const ItemInfoLChest& chest) {
     const int tier = TxProductIdExt::GetTier(chest.Id);
@@ -45,7 +45,7 @@ std::string Describe(const ItemInfoLChest& chest, int productVersion) {
         return T(IsFreeToolChest(chest) ? "Shop/Item/GovernorToolsDescFree" : "Shop/Item/GovernorToolsDescGems");
     }
     const int tier = TierOf(chest), levels = Find<ItemInfoPermaUpgrade>("Pu.Prd.Food.", tier).Amount;
-    if (productVersion < kCurrentChests) return T("Shop/Item/ChestDescOld", tier, levels);
+    if (productVersion < LATEST_SHOP_ITEM_VERSION) return T("Shop/Item/ChestDescOld", tier, levels);
     return T("Shop/Item/ChestDesc", tier, tier + 1, levels,
              DropRollHistoryExt::GetTimeTillGuaranteedDrop(*Contexts::sharedInstance().gameMetaState, chest));
 }
@@ -122,7 +122,7 @@ ItemFace ChestFace(const ItemInfoLChest& chest, int productVersion) {
     if (IsToolChest(chest)) return {.headline = T("Shop/Item/GovernorTools"), .picture = "toolchest"};
     constexpr const char* kPictures[] = {"chestGreen", "chestBlue", "chestPurple"};
     const int tier = TierOf(chest);
-    const std::string name = T(productVersion < kCurrentChests ? "Shop/ToolChestOld" : "Shop/ToolChest");
+    const std::string name = T(productVersion < LATEST_SHOP_ITEM_VERSION ? "Shop/ToolChestOld" : "Shop/ToolChest");
     return {.headline = Format("{0} T{1}", name, tier), .picture = kPictures[tier - 1]};
 }
 

@@ -74,7 +74,7 @@ private:
     engine::Handle<OpenItemView> open_;
     EntityRef<GameEntity> boost_;
     std::string productId_;
-    int productVersion_ = kCurrentChests, stackSize_ = 1;
+    int productVersion_ = LATEST_SHOP_ITEM_VERSION, stackSize_ = 1;
 };
 
 }  // namespace game

@@ -1,9 +1,12 @@
 #pragma once
 #include <string>
 
+#include "game/content/ContentVersions.h"
 #include "game/content/ItemInfo.h"
 
 namespace game {
+
+using ContentVersionManager::LATEST_SHOP_ITEM_VERSION;  // the generation of chests that the shop sells
 
 /// An item at a glance.
 struct ItemFace {
@@ -30,8 +33,5 @@ ItemFace ChestFace(const ItemInfoLChest& chest, int productVersion);
 ItemDetails ChestDetails(const ItemInfoLChest& chest, int productVersion);
 ItemFace ToolFace(const std::string& productId);
 ItemDetails ToolDetails(const std::string& productId);
-
-/// From this version on, chests hold tools for governors.
-inline constexpr int kCurrentChests = 18;
 
 }  // namespace game

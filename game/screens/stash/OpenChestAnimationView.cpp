@@ -29,7 +29,7 @@ void OpenChestAnimationView::ShowChestAnimation(Vector3 startPosition, const Gam
     Close();
     const std::string& product = chest.txProductId().Data;
     if (const ItemInfo* const info = TransactionTools::FindItemInfo(product)) {
-        const ItemFace face = FaceOf(*info, kCurrentChests);
+        const ItemFace face = FaceOf(*info, LATEST_SHOP_ITEM_VERSION);
         title_->SetText(face.headline);
         chest_->SetSprite(face.picture);
     }
@@ -78,7 +78,7 @@ size_t OpenChestAnimationView::LayOut(size_t page) {
         for (int n = 0; n < stacks_[i].count; ++n) {
             InventoryItemView& card = CardAt(count++);
             card.Object().SetParent(viewSlots_[i - first], engine::SceneObject::Keep::LocalPlacement);
-            card.SetItemType(stacks_[i].productId, kCurrentChests);
+            card.SetItemType(stacks_[i].productId, LATEST_SHOP_ITEM_VERSION);
             card.SetStackSize(stacks_[i].count);
         }
     }

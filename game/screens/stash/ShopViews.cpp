@@ -28,7 +28,7 @@ Contexts& Game() { return Contexts::sharedInstance(); }
 GameMetaStateContext& Meta() { return *Game().gameMetaState; }
 int Gems() { return Game().viewModel->hasGemTotal() ? Game().viewModel->gemTotal().Value : 0; }
 
-bool IsContentOld() { return BalanceTools::Data().DataVersion < kCurrentChests; }
+bool IsContentOld() { return BalanceTools::Data().DataVersion < LATEST_SHOP_ITEM_VERSION; }
 bool IsChest(const std::string& product) { return TxProductIdExt::GetIdType(product) == ProductIdType::LootChest; }
 /// Some countries forbid chests whose contents nobody knows before he pays.
 bool AreLootBoxesRestricted() { return Uplink::Instance()->Country().IsLootBoxRestriced(); }
@@ -77,7 +77,7 @@ public:
         Listen(itemView_->Used, [this] { Buy(product); });
     }
     void OnEnabled() override {
-        itemView_->SetItemType(product, kCurrentChests);
+        itemView_->SetItemType(product, LATEST_SHOP_ITEM_VERSION);
         const ItemInfo* const info = Info();
         gemCostText_->SetText(info && info->GemPrice > 0 ? PriceText(info->GemPrice) : T("Label/FREE"));
         FollowsGems::OnEnabled();

@@ -31,7 +31,8 @@ constexpr int kOldChests = 15;
 GameMetaStateContext& Meta() { return *Contexts::sharedInstance().gameMetaState; }
 
 int GetChestVersionGroup(const GameMetaStateEntity& item) {
-    return GameMetaStateEntityExt::GetItemDataVersion(item) < kCurrentChests ? kOldChests : kCurrentChests;
+    return GameMetaStateEntityExt::GetItemDataVersion(item) < LATEST_SHOP_ITEM_VERSION ? kOldChests
+                                                                                       : LATEST_SHOP_ITEM_VERSION;
 }
 
 /// Items of one product and one generation share a card.

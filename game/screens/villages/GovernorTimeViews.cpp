@@ -3,6 +3,7 @@
 #include <cmath>
 
 #include "game/content/BalanceTools.h"
+#include "game/content/ContentVersions.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameMetaStateContext.h"
@@ -116,9 +117,10 @@ private:
     void Refresh() {
         Contexts& contexts = Contexts::sharedInstance();
         GameMetaStateContext& meta = *contexts.gameMetaState;
-        const bool isPossible = BalanceTools::Data().DataVersion >= 25 && TimeTools::TimeSystemAvailable(contexts) &&
-                                GovernorTime::IsGovernorTimeInitialized(meta) &&
-                                GovernorTime::GetActiveGovernorUserOffsetShiftInfo(meta).start == 0;
+        const bool isPossible =
+            BalanceTools::Data().DataVersion >= ContentVersionManager::CONTENT_VERSION_ALLOW_GOVERNOR_USERTIME_SHIFT &&
+            TimeTools::TimeSystemAvailable(contexts) && GovernorTime::IsGovernorTimeInitialized(meta) &&
+            GovernorTime::GetActiveGovernorUserOffsetShiftInfo(meta).start == 0;
         const int price = TransactionTools::GetPriceForGovernorUserTimeShift(meta);
         const bool canPay = TransactionTools::GetGemTotal(meta) >= price;
         blocker_->SetActive(!isPossible);
