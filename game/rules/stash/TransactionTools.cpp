@@ -110,16 +110,18 @@ void TransactionTools::EnsureInitialCheckpoint(GameMetaStateContext& meta) {
 
 namespace {
 
-engine::Routine ActWhenPossible(Contexts* contexts, std::function<void()> act) {
-    co_await engine::Until([contexts] { return ContextsExt::AreTransactionsPossible(*contexts); });
+bool IsPossible() { return ContextsExt::AreTransactionsPossible(Contexts::sharedInstance()); }
+
+engine::Routine ActWhenPossible(std::function<void()> act) {
+    co_await engine::Until(IsPossible);
     act();
 }
 
 }  // namespace
 
-void TransactionTools::WhenPossible(Contexts& contexts, std::function<void()> act) {
-    if (ContextsExt::AreTransactionsPossible(contexts)) return act();
-    engine::Routines::Start(ActWhenPossible(&contexts, std::move(act)));
+void TransactionTools::WhenPossible(std::function<void()> act) {
+    if (IsPossible()) return act();
+    engine::Routines::Start(ActWhenPossible(std::move(act)));
 }
 
 }  // namespace game

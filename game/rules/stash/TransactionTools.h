@@ -51,9 +51,9 @@ inline constexpr int kHighestId = 2'000'000'000;
 /// For a log that was just loaded: strange ids are told, and become new ones.
 void RepairLog(GameMetaStateContext& meta);
 
-/// Acts at once, or as soon as the save under way has its text. For what comes by itself; a button asks
-/// `ContextsExt::AreTransactionsPossible` and does nothing.
-void WhenPossible(Contexts& contexts, std::function<void()> act);
+/// Acts on the running game: at once, or as soon as the save under way has its text. For what comes by itself; a button
+/// asks `ContextsExt::AreTransactionsPossible` and does nothing.
+void WhenPossible(std::function<void()> act);
 
 /// The seeds that do not come from the backend stay below this. It reckons them in the same way.
 inline constexpr int64_t kSeeds = 131071;

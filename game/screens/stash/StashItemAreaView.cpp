@@ -187,7 +187,7 @@ private:
         CancelCalls();
         const std::string productId = std::exchange(coffer_, {});
         if (productId.empty()) return;
-        TransactionTools::WhenPossible(Contexts::sharedInstance(), [productId] { Activate(productId); });
+        TransactionTools::WhenPossible([productId] { Activate(productId); });
     }
 
     std::string coffer_;  // was opened and has not yet paid
