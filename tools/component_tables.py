@@ -18,7 +18,7 @@ ENTITIES = {"GameEntity", "GameMetaStateEntity"}
 SCENE = {"SceneObject", "HexCell3D", "CellLevelView", "CellStateView", "ClaimButtonView", "MapEditCellInfoView",
          "ResourceLinkButtonView"}
 OBJECTS = {"IdleTimeCalculator", "UiScreenActiveConditionSystem", "FloodfillState", "CellStateChangeGroupObserver",
-           "PathFinder", "EconomyResult", "SaveGame", "MapResourceFileData"}
+           "PathFinder", "EconomyResult", "SaveGame", "UnpackedSave", "MapResourceFileData"}
 
 # What may stand behind a name, with the number of words that follow.
 ON_CONTEXT = {"saved": 0, "view": 0, "text": 0}

@@ -161,8 +161,9 @@ void GameLoadSystem::LoadStored() {
     Notices::Tell(T("Notification/SaveDamaged"), "warning");
 }
 
-void GameLoadSystem::LoadRequested(const LoadCustomGameEvent& event) {
-    const SaveText::Unpacked save = next_ ? *std::exchange(next_, {}) : SaveText::Unpack(event.SaveData);
+void GameLoadSystem::LoadRequested(LoadCustomGameEvent& event) {
+    const std::shared_ptr<UnpackedSave> read = std::exchange(event.Unpacked, {});
+    const UnpackedSave save = read ? std::move(*read) : SaveText::Unpack(event.SaveData);
     Reload(contexts_, *save.game);
     GameSaveSystem::ReuseMemoryOf(save.game);
     SaveGameInfo& info = GameSaveSystem::EnsureSaveGameInfo(contexts_);
@@ -184,9 +185,10 @@ void GameLoadSystem::Answer(GameEventsEntity& event) {
 }
 
 /// Only a save of a later version stops the game, since the player must update it.
-bool GameLoadSystem::Accept(const LoadCustomGameEvent& event) {
+bool GameLoadSystem::Accept(LoadCustomGameEvent& event) {
+    if (event.Unpacked) return true;
     try {
-        next_ = SaveText::Unpack(event.SaveData);
+        event.Unpacked = std::make_shared<UnpackedSave>(SaveText::Unpack(event.SaveData));
         return true;
     } catch (const ClientTooOldForSaveGameException&) {
         throw;

@@ -1,6 +1,4 @@
 #pragma once
-#include <optional>
-
 #include "engine/base/Event.h"
 #include "game/entities/Systems.h"
 #include "game/saves/SaveText.h"
@@ -36,16 +34,15 @@ public:
 
 private:
     void Answer(GameEventsEntity& event);
-    bool Accept(const LoadCustomGameEvent& event);
+    bool Accept(LoadCustomGameEvent& event);
     void Replace();
     void DestroyGame();
     void LoadStored();
-    void LoadRequested(const LoadCustomGameEvent& event);
+    void LoadRequested(LoadCustomGameEvent& event);
 
     Contexts& contexts_;
     FreezableFeature& simulation_;
     engine::Subscription requests_;
-    std::optional<SaveText::Unpacked> next_;  // read, and about to be loaded
 };
 
 }  // namespace game

@@ -9,7 +9,7 @@ namespace game {
 
 /// The newest stored save that can be read, and what was wrong with a newer one.
 struct ReadSave {
-    SaveText::Unpacked save;
+    UnpackedSave save;
     std::string damage;  // empty when the newest one was read
 };
 /// Any thread. When neither can be read, the error is that of the newest.

@@ -22,7 +22,7 @@ std::string Digest(std::string json) {
     return {reinterpret_cast<const char*>(digest.data()), digest.size()};
 }
 
-SaveText::Unpacked UnpackUpTo(int version, std::string text) {
+UnpackedSave UnpackUpTo(int version, std::string text) {
     const bool tampered = SaveText::ProcessTamperProtection(text);
     auto game = std::make_shared<SaveGame>(StringSerializationApi::Deserialize<SaveGame>(text));
     if (game->AppPackageVersion > version) throw ClientTooOldForSaveGameException();
@@ -61,8 +61,15 @@ std::string SaveText::Pack(std::string json) {
     return CompressionUtil::CompressToBase64(AddChecksumToJson(std::move(json)));
 }
 
-SaveText::Unpacked SaveText::Unpack(std::string_view save) { return UnpackUpTo(kAppPackageVersion, TextOf(save)); }
-SaveText::Unpacked SaveText::UnpackAnyVersion(std::string_view save, size_t longest) {
+UnpackedSave SaveText::Unpack(std::string_view save) { return UnpackUpTo(kAppPackageVersion, TextOf(save)); }
+SaveText::Reading SaveText::TryUnpack(std::string_view save) {
+    try {
+        return {std::make_shared<UnpackedSave>(Unpack(save)), ""};
+    } catch (const std::exception& problem) {
+        return {nullptr, problem.what()};
+    }
+}
+UnpackedSave SaveText::UnpackAnyVersion(std::string_view save, size_t longest) {
     return UnpackUpTo(std::numeric_limits<int>::max(), CompressionUtil::DecompressFromBase64(save, longest));
 }
 

@@ -20,6 +20,13 @@ public:
     explicit DamagedSaveException(const std::string& damage) : std::runtime_error("DamagedSaveException: " + damage) {}
 };
 
+/// A save that has been read.
+class UnpackedSave {
+public:
+    std::shared_ptr<SaveGame> game;
+    bool tampered = false;
+};
+
 /// Saves as texts: compact JSON with a checksum behind it, packed (CompressionUtil). Any thread may use all of this.
 namespace SaveText {
 
@@ -33,16 +40,18 @@ std::string ToJson(const SaveGame& save);
 /// With its checksum.
 std::string Pack(std::string json);
 
-struct Unpacked {
-    std::shared_ptr<SaveGame> game;
-    bool tampered = false;
-};
 /// Reads a packed save, or a very old one that is plain JSON. Whatever could not be played is an error that names the
 /// place, and so is the save of a later version of the game.
-Unpacked Unpack(std::string_view save);
+UnpackedSave Unpack(std::string_view save);
+/// The same for another thread, which throws nothing: without a save, `damage` tells why.
+struct Reading {
+    std::shared_ptr<UnpackedSave> save;
+    std::string damage;
+};
+Reading TryUnpack(std::string_view save);
 /// For the backend, whose players may have later versions of the game: it needs to understand the save, not to play it.
 /// One of more than `longest` bytes is an error.
-Unpacked UnpackAnyVersion(std::string_view save, size_t longest);
+UnpackedSave UnpackAnyVersion(std::string_view save, size_t longest);
 
 }  // namespace SaveText
 }  // namespace game

@@ -15,10 +15,10 @@
 namespace game {
 
 bool OverrideSave::Load(Contexts& contexts, std::string save) {
-    SaveText::Unpack(save);
+    auto unpacked = std::make_shared<UnpackedSave>(SaveText::Unpack(save));
     if (!AwsUplink::Instance()->ChangeSavegamePassword()) return false;
-    contexts.gameEvents->CreateEntity()->AddLoadCustomGameEvent(std::move(save), "OVERRIDE",
-                                                                engine::Clock::Main().Now(), std::nullopt);
+    contexts.gameEvents->CreateEntity()->AddLoadCustomGameEvent(
+        std::move(save), "OVERRIDE", engine::Clock::Main().Now(), std::nullopt, std::move(unpacked));
     return true;
 }
 

@@ -34,26 +34,11 @@ void LogAction(std::string_view action) { Analytics::LogEvent("SaveGameAction", 
 
 bool IsThere(const Matcher<GameEventsEntity>& event) { return Game().gameEvents->GetGroup(event)->count() > 0; }
 
-/// Of a save that has been read; it says nothing about what could be in its place.
-struct Reading {
-    std::string damage;
-    bool hasInfo = false;
-};
-
 bool HasInfo(const SaveGame& save) {
     const auto* const info = &GameMetaStateEntity::Info().components[GameMetaStateComponentsLookup::SaveGameInfo];
     return std::ranges::any_of(save.GameMetaState, [&](const SavedEntity& entity) {
         return std::ranges::find(entity.components, info, &SavedEntity::Component::info) != entity.components.end();
     });
-}
-
-Reading Read(const std::string& save) {
-    try {
-        const SaveText::Unpacked unpacked = SaveText::Unpack(save);
-        return {"", HasInfo(*unpacked.game)};
-    } catch (const std::exception& problem) {
-        return {problem.what()};
-    }
 }
 
 /// Whether the device has played on since the backend got the running game. A tutorial is not worth keeping.
@@ -144,14 +129,14 @@ void ServerSaves::OnDownloadedSavegame(const Request& request, const RequestErro
 void ServerSaves::Unpack(std::shared_ptr<const LoadGameResponseData> answer) {
     LogAction("DownloadedSave.Unpack");
     background_.Start(
-        "Downloaded save", [answer](const std::stop_token&) { return Read(answer->SaveGame); },
-        [this, answer, number = ++downloads_](const Reading& reading) {
+        "Downloaded save", [answer](const std::stop_token&) { return SaveText::TryUnpack(answer->SaveGame); },
+        [this, answer, number = ++downloads_](const SaveText::Reading& reading) {
             if (number != downloads_) return;  // a later one has come
-            if (!reading.damage.empty()) {
+            if (!reading.save) {
                 LogAction("DeserializeError");
                 return Logger::Exception(std::runtime_error("The downloaded save cannot be read: " + reading.damage));
             }
-            if (!reading.hasInfo) {
+            if (!HasInfo(*reading.save->game)) {
                 // The next upload takes its place.
                 SaveGameInfo& info = GameSaveSystem::EnsureSaveGameInfo(Game());
                 info.VersionId = answer->VersionId;
@@ -160,15 +145,16 @@ void ServerSaves::Unpack(std::shared_ptr<const LoadGameResponseData> answer) {
                 return LogAction("DownloadedSave.IgnoreMissingData");
             }
             StopRoutine(replacing_);
-            replacing_ = StartRoutine(Replace(answer));
+            replacing_ = StartRoutine(Replace(answer, reading.save));
         });
 }
 
-engine::Routine ServerSaves::Replace(std::shared_ptr<const LoadGameResponseData> answer) {
+engine::Routine ServerSaves::Replace(std::shared_ptr<const LoadGameResponseData> answer,
+                                     std::shared_ptr<UnpackedSave> save) {
     co_await engine::Until(
         [] { return !IsThere(GameEventsMatcher::GameLoadedEvent) && !IsThere(GameEventsMatcher::ResetGameEvent); });
     Game().gameEvents->CreateEntity()->AddLoadCustomGameEvent(answer->SaveGame, answer->VersionId, answer->Time,
-                                                              answer->ReapplyCheckpoint);
+                                                              answer->ReapplyCheckpoint, std::move(save));
     LogAction("DownloadedSave.EventPosted");
     GameSaveSystem::RequestManualSave(Game());
     if (std::exchange(isKeptBeside_, false)) TellWhoseGameRuns(answer->DeviceName, true);

@@ -10,6 +10,7 @@
 namespace game {
 
 class Contexts;
+class UnpackedSave;
 
 /// Sees to it that the running game and the one that the backend keeps are the same: where another machine has played
 /// on, its game takes the place of this one, which the backend keeps beside it. A save that cannot be read changes
@@ -29,7 +30,7 @@ public:
 private:
     void OnDownloadedSavegame(const Request& request, const RequestError& error, bool dueToError);
     void Unpack(std::shared_ptr<const LoadGameResponseData> answer);
-    engine::Routine Replace(std::shared_ptr<const LoadGameResponseData> answer);
+    engine::Routine Replace(std::shared_ptr<const LoadGameResponseData> answer, std::shared_ptr<UnpackedSave> save);
     engine::Routine ForceReset();
 
     Background background_;

@@ -25,15 +25,6 @@ engine::Routine PutBack(std::string before, std::string wanted) {
     if (link && link->SavePw() == wanted) link->ChangeSavegamePassword(before);
 }
 
-std::string DamageOf(const std::string& save) {
-    try {
-        SaveText::Unpack(save);
-        return "";
-    } catch (const std::exception& damage) {
-        return damage.what();
-    }
-}
-
 std::string RuntimeId(Contexts& contexts) {
     GameMetaStateContext& meta = *contexts.gameMetaState;
     return meta.hasSaveGameRuntimeId() ? meta.saveGameRuntimeId().Id : "";
@@ -64,12 +55,12 @@ void SlotSwitch::Start(Contexts& contexts, const std::string& password, Then the
             if (error || !answer || answer->SaveGame.empty()) return fail(error ? error.summary : "there is none");
             // It may be large, or damaged.
             background_.Start(
-                "Other save", [answer](const std::stop_token&) { return DamageOf(answer->SaveGame); },
-                [this, &contexts, answer, then, fail](const std::string& damage) {
-                    if (!damage.empty()) return fail(damage);
+                "Other save", [answer](const std::stop_token&) { return SaveText::TryUnpack(answer->SaveGame); },
+                [this, &contexts, answer, then, fail](const SaveText::Reading& reading) {
+                    if (!reading.save) return fail(reading.damage);
                     const std::string running = RuntimeId(contexts);
                     contexts.gameEvents->CreateEntity()->AddLoadCustomGameEvent(
-                        answer->SaveGame, answer->VersionId, answer->Time, answer->ReapplyCheckpoint);
+                        answer->SaveGame, answer->VersionId, answer->Time, answer->ReapplyCheckpoint, reading.save);
                     if (RuntimeId(contexts) == running) return fail("the running game has kept its place");
                     own_.clear();
                     GameSaveSystem::RequestManualSave(contexts);

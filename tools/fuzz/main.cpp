@@ -94,7 +94,7 @@ void Load(const std::vector<SavedEntity>& entities, Context<E>& context) {
 
 /// Answers whether the save was read and came out the same. Refusals are exceptions, and all right.
 bool Survives(const std::string& text) {
-    SaveText::Unpacked read;
+    UnpackedSave read;
     try {
         read = SaveText::Unpack(text);
         GameContext game;

@@ -24,7 +24,8 @@ TEST_P(DeveloperSaves, AreWholeAndCanBePlayed) {
     EXPECT_FALSE(SaveText::Unpack(save).tampered);
 
     StoredGame game;
-    game.contexts.gameEvents->CreateEntity()->AddLoadCustomGameEvent(save, "OVERRIDE", engine::Clock::Main().Now(), {});
+    game.contexts.gameEvents->CreateEntity()->AddLoadCustomGameEvent(save, "OVERRIDE", engine::Clock::Main().Now(), {},
+                                                                     {});
     game.Play(30);
     EXPECT_EQ(GameContextExt::GetCurrentMapId(*game.contexts.game), mapId);
     EXPECT_GE(GameContextExt::GetTotalLandAmount(*game.contexts.game), leastTiles);

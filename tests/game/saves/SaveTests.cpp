@@ -93,7 +93,7 @@ TEST_F(Saves, AGameComesBackAsItWas) {
     Reopen();
     Contexts contexts;
     BalanceTools::InitForContext(contexts);
-    const SaveText::Unpacked unpacked = SaveText::Unpack(Stored("save2"));
+    const UnpackedSave unpacked = SaveText::Unpack(Stored("save2"));
     EXPECT_FALSE(unpacked.tampered);
     GameLoadSystem::Reload(contexts, *unpacked.game);
     EXPECT_NEAR(contexts.game->currentTime().Time, time, 1e-5);
@@ -221,8 +221,9 @@ TEST_F(Saves, AnotherGameTakesThePlaceOfTheRunningOneOnlyWhole) {
     const std::string id = game.contexts.gameMetaState->saveGameRuntimeId().Id;
     const int cells = game.Cells();
 
-    const auto load = [&](const std::string& text) {
-        game.contexts.gameEvents->CreateEntity()->AddLoadCustomGameEvent(text, "v1", engine::Clock::Main().Now(), {});
+    const auto load = [&](const std::string& text, std::shared_ptr<UnpackedSave> read = nullptr) {
+        game.contexts.gameEvents->CreateEntity()->AddLoadCustomGameEvent(text, "v1", engine::Clock::Main().Now(), {},
+                                                                         std::move(read));
     };
     Group<GameEventsEntity>* const requests =
         game.contexts.gameEvents->GetGroup(GameEventsMatcher::LoadCustomGameEvent);
@@ -239,6 +240,10 @@ TEST_F(Saves, AnotherGameTakesThePlaceOfTheRunningOneOnlyWhole) {
     EXPECT_EQ(game.contexts.gameMetaState->saveGameInfo().VersionId, "v1");
     EXPECT_EQ(game.contexts.gameMetaState->saveGameInfo().CloudSaveHistory.size(), 1u);
     EXPECT_NE(game.contexts.gameMetaState->saveGameRuntimeId().Id, id);
+
+    game.contexts.gameMetaState->ReplacePrestige(8);
+    load("{}", SaveText::TryUnpack(save).save);
+    EXPECT_EQ(game.contexts.gameMetaState->prestige().Value, 7) << "what has been read is not read again";
     game.Play(10);
 }
 
