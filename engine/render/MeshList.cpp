@@ -77,26 +77,17 @@ void MeshInstance::Place(const Matrix4& localToWorld) {
 void MeshList::Clear() {
     instances_.clear();
     shadows_.clear();
-    std::erase_if(batches_, [](const Batch& batch) { return batch.chunks.empty(); });
-    for (Batch& batch : batches_) batch.chunks.clear();
+    seen_.clear();
 }
 
-void MeshList::Add(const Mesh& mesh, const MeshInstance& instance, const Material* material, bool isSeen,
-                   bool castsShadow) {
+void MeshList::Add(const Mesh& mesh, const MeshInstance& instance, bool isSeen, bool castsShadow) {
     const uint32_t index = static_cast<uint32_t>(instances_.size());
     instances_.push_back(instance);
-    std::vector<Chunk>* seen = isSeen ? &BatchOf(material).chunks : nullptr;
     for (uint32_t i = 0; i < mesh.ChunkCount(); ++i) {
         const Chunk chunk{(mesh.FirstChunk() + i) * MeshStore::kChunkVertices, index};
-        if (seen) seen->push_back(chunk);
+        if (isSeen) seen_.push_back(chunk);
         if (castsShadow) shadows_.push_back(chunk);
     }
-}
-
-MeshList::Batch& MeshList::BatchOf(const Material* material) {
-    for (Batch& batch : batches_)
-        if (batch.material == material) return batch;
-    return batches_.emplace_back(Batch{material, {}});
 }
 
 void MeshList::Upload() {
@@ -105,8 +96,7 @@ void MeshList::Upload() {
     glBufferData(GL_TEXTURE_BUFFER, static_cast<GLsizeiptr>(instances_.size() * sizeof(MeshInstance)),
                  instances_.data(), GL_STREAM_DRAW);
 
-    size_t count = shadows_.size();
-    for (const Batch& batch : batches_) count += batch.chunks.size();
+    const size_t count = shadows_.size() + seen_.size();
     glBindBuffer(GL_ARRAY_BUFFER, card.chunks);
     glBufferData(GL_ARRAY_BUFFER, static_cast<GLsizeiptr>(count * sizeof(Chunk)), nullptr, GL_STREAM_DRAW);
     size_t first = 0;
@@ -116,7 +106,7 @@ void MeshList::Upload() {
         first += chunks.size();
     };
     append(shadows_);
-    for (const Batch& batch : batches_) append(batch.chunks);
+    append(seen_);
 }
 
 void MeshList::DrawShadows(const Matrix4& toClip) const {
@@ -129,20 +119,10 @@ void MeshList::DrawShadows(const Matrix4& toClip) const {
 
 void MeshList::Draw(const WorldView& view) const {
     Card::Main().Bind();
-    size_t first = shadows_.size();
-    for (const auto& [material, chunks] : batches_) {
-        if (chunks.empty()) continue;
-        Shader& shader = material && material->shader ? *material->shader : Shader::Get("mesh");
-        shader.Use(material ? material->values : ParameterBlock());
-        SetView(shader, view);
-        const bool together = !material || material->instanced;
-        for (size_t begin = 0, end; begin < chunks.size(); begin = end) {
-            end = together ? chunks.size() : begin + 1;
-            while (end < chunks.size() && chunks[end].instance == chunks[begin].instance) ++end;
-            DrawChunks(first + begin, end - begin);
-        }
-        first += chunks.size();
-    }
+    Shader& shader = Shader::Get("mesh");
+    shader.Use();
+    SetView(shader, view);
+    DrawChunks(shadows_.size(), seen_.size());
 }
 
 void MeshList::DrawChunks(size_t first, size_t count) {

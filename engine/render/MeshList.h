@@ -4,7 +4,6 @@
 #include <vector>
 
 #include "engine/base/Math.h"
-#include "engine/render/Material.h"
 #include "engine/render/Mesh.h"
 
 namespace engine {
@@ -30,13 +29,12 @@ struct MeshInstance {
     void Place(const Matrix4& localToWorld);
 };
 
-/// What stands in the world in one frame. All that shares a material is drawn in one call, whatever meshes it shows:
-/// they consist of chunks of one size, and a chunk is what the call repeats.
+/// What stands in the world in one frame. It is drawn in one call, whatever meshes it shows: they consist of chunks of
+/// one size, and a chunk is what the call repeats.
 class MeshList {
 public:
     void Clear();
-    /// Without a material it gets the usual one.
-    void Add(const Mesh& mesh, const MeshInstance& instance, const Material* material, bool isSeen, bool castsShadow);
+    void Add(const Mesh& mesh, const MeshInstance& instance, bool isSeen, bool castsShadow);
 
     /// Hands the list to the graphics card.
     void Upload();
@@ -47,16 +45,10 @@ private:
     struct Chunk {
         uint32_t firstVertex, instance;
     };
-    struct Batch {
-        const Material* material;
-        std::vector<Chunk> chunks;
-    };
-    Batch& BatchOf(const Material* material);
     static void DrawChunks(size_t first, size_t count);
 
     std::vector<MeshInstance> instances_;
-    std::vector<Batch> batches_;
-    std::vector<Chunk> shadows_;
+    std::vector<Chunk> shadows_, seen_;
 };
 
 }  // namespace engine

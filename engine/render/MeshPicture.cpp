@@ -32,7 +32,7 @@ Image DrawMeshPicture(const Mesh& mesh, int width, int height) {
     list.Clear();
     MeshInstance instance;
     instance.Place({});
-    list.Add(mesh, instance, nullptr, true, true);
+    list.Add(mesh, instance, true, true);
     list.Upload();
     DrawShadowMap(ShadowBox(mesh.Box().Corners()), list, view);
 

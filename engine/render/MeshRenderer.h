@@ -1,8 +1,5 @@
 #pragma once
-#include <memory>
-
 #include "engine/base/Event.h"
-#include "engine/render/Material.h"
 #include "engine/render/MeshList.h"
 #include "engine/scene/Component.h"
 
@@ -15,8 +12,6 @@ public:
 
     void SetMesh(const Mesh* mesh);
     const Mesh* CurrentMesh() const { return mesh_; }
-    /// None is the usual one.
-    void SetMaterial(std::shared_ptr<const Material> material) { material_ = std::move(material); }
     /// The mesh shader multiplies the paint by "_Color" and adds "_AddColor" to what the light makes of it. The fourth
     /// part of "_AddColor" says how high the mesh is above its object's ground, 1 in full.
     void SetParameters(const ParameterBlock& parameters);
@@ -36,7 +31,6 @@ private:
     friend class Scenery;
 
     const Mesh* mesh_ = nullptr;
-    std::shared_ptr<const Material> material_;
     bool isVisible_ = false;
 
     /// Brings what follows up to date with the object's placement.

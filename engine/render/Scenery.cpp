@@ -45,8 +45,7 @@ void Scenery::List(const ShadowBox& shadows, MeshList& list) const {
     for (const MeshRenderer* renderer : renderers_) {
         const bool castsShadow = renderer->mesh_ && shadows.Touches(renderer->bounds_);
         if (renderer->isVisible_ || castsShadow)
-            list.Add(*renderer->mesh_, renderer->instance_, renderer->material_.get(), renderer->isVisible_,
-                     castsShadow);
+            list.Add(*renderer->mesh_, renderer->instance_, renderer->isVisible_, castsShadow);
     }
 }
 

@@ -30,7 +30,7 @@ struct TweenedValue {
 /// Names a running change of a value over time:
 ///
 ///     Tween::Scale(panel, {1, 1, 1}, 0.4f).Ease(Ease::OutBack).Delay(0.1f).OnComplete([this] { Open(); });
-///     Tween::To(bar, &Image::FillAmount, &Image::SetFillAmount, 1, 1.5f).Id(this);
+///     Tween::To(bar, &Picture::FillAmount, &Picture::SetFillAmount, 1, 1.5f).Id(this);
 ///
 /// A tween moves from the next frame on, and reads its start value when its delay has passed.
 /// Several may change one value; the latest wins the frame. It ends without a word when its target, or the object that

@@ -13,7 +13,6 @@ class Box final : public Graphic {
 public:
     Box() : Graphic(true) {}
 
-    const std::string& SkinName() const { return skin_; }
     void SetSkin(std::string_view name);
     /// Another state of the same skin: "selected", "off"; empty for the plain one.
     const std::string& Variant() const { return variant_; }

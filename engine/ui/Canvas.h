@@ -19,7 +19,6 @@ public:
     void SetSpace(Space space);
 
     /// The reference size fits the screen's width (match 0), its height (1), or something between.
-    Vector2 ReferenceSize() const { return referenceSize_; }
     void SetReferenceSize(Vector2 size);
     float Match() const { return match_; }
     void SetMatch(float match);

@@ -52,8 +52,6 @@ public:
     Vector2 SizeDelta() const { return sizeDelta_; }
     void SetSizeDelta(Vector2 delta);
     /// From the lower anchor to the lower left corner, and from the upper anchor to the upper right one.
-    Vector2 OffsetMin() const { return AnchoredPosition() - sizeDelta_ * pivot_; }
-    Vector2 OffsetMax() const { return AnchoredPosition() + sizeDelta_ * (Vector2{1, 1} - pivot_); }
     void SetOffsets(Vector2 min, Vector2 max);
     /// Fixes one axis: this far inside an edge of the parent, and this long.
     void SetInset(Edge edge, float inset, float length);

@@ -134,7 +134,6 @@ void ScrollView::OnLateFrame() {
     seenPosition_ = position;
     seenSize_ = size;
     if (switchesOff_) SwitchRows();
-    moved_.Raise(NormalizedPosition());
 }
 
 void ScrollView::Settle(float seconds) {

@@ -20,8 +20,6 @@ public:
     void SetNormalizedPosition(Vector2 position);
     float VerticalPosition() const { return NormalizedPosition().y; }
     void SetVerticalPosition(float position) { SetNormalizedPosition({NormalizedPosition().x, position}); }
-    /// Told whenever the content has moved.
-    Event<Vector2>& Moved() { return moved_; }
 
     bool ScrollsHorizontally() const { return horizontal_; }
     bool ScrollsVertically() const { return vertical_; }
@@ -61,7 +59,6 @@ private:
     void SwitchRows();
 
     Ref<RectTransform> content_{this, "content"};
-    Event<Vector2> moved_;
     Vector2 velocity_, seenPosition_, seenSize_;
     bool horizontal_ = false, vertical_ = true, free_ = false, inertia_ = true, switchesOff_ = false;
     bool dragged_ = false, stale_ = true;

@@ -62,14 +62,6 @@ public:
         if (R && R == other.R) return;
         Own().assign(other.begin(), other.end());
     }
-    /// The same for copies that are made again and again: a list without entries of its own needs none to stay empty.
-    void SyncFrom(const AmountList& other) {
-        if (other.R) {
-            CopyFrom(other);
-        } else {
-            Clear();
-        }
-    }
     void FixSorting() {
         if (R) std::ranges::stable_sort(*R, {}, &Entry::T);
     }

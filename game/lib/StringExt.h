@@ -11,7 +11,6 @@ namespace game::StringExt {
 /// The first `count` bytes, or the whole text when it is shorter.
 inline std::string_view Left(std::string_view text, size_t count) { return text.substr(0, count); }
 std::string_view Trim(std::string_view text);
-inline bool IsWhitespace(std::string_view text) { return Trim(text).empty(); }
 
 std::vector<std::string_view> Split(std::string_view text, std::string_view separator);
 /// Parts between "\r\n", "\r" or "\n", empty ones too.

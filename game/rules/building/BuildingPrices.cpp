@@ -19,8 +19,6 @@ namespace game {
 
 using BuildingTypeTools::RemapBuildingVariants;
 
-namespace {}  // namespace
-
 void BalanceTools::InitForContext(Contexts& contexts) {
     GameContext& game = *contexts.game;
     CacheContext& cache = *contexts.cache;

@@ -19,7 +19,6 @@ protected:
     /// What is known of the building that stands on the selected cell at this moment. A tap asks anew: the cell may
     /// have been lost or built over since the last frame.
     const SelectedGridCellBuildInfo* BuildInfo() const;
-    void UpdateSoon() { isDirty_ = true; }
 
 private:
     void HandleChange(GameEntity*, int, void*) final {}

@@ -36,7 +36,7 @@ bool IsAtMaxLevel(const Info& info) {
 bool NeedsMaterialHint(Contexts& contexts, const Info& info) {
     const int resets = contexts.gameMetaState->hasResets() ? contexts.gameMetaState->resets().Value : 0;
     return info.Type == BuildingType::FoodStore && resets < 5 &&
-           !CreateNewQuestsSystem::IsQuestComplete(contexts, "GQ_UpgradeFoodStore25");
+           !CreateNewQuestsSystem::IsFoodStore25Complete(contexts);
 }
 
 std::string PriceOf(Contexts& contexts, const Info& info) {
