@@ -1,6 +1,7 @@
 #pragma once
 #include "engine/base/Event.h"
 #include "engine/render/MeshList.h"
+#include "engine/render/Parameters.h"
 #include "engine/scene/Component.h"
 
 namespace engine {

@@ -27,21 +27,22 @@ int Russian(int n) {
 }
 int Polish(int n) { return n == 1 ? 0 : std::max(Russian(n), 1); }
 
-/// Which of its forms a language uses for an amount. All others have one for 1 and one for the rest.
-constexpr struct {
-    std::string_view languages;
-    int (*formOf)(int amount);
-} kPluralRules[] = {
-    {"fr pt", UpToOneOrMany}, {"ja ko zh th vi id ms", SameForAll}, {"cs sk", Czech}, {"ru uk be sr hr bs", Russian},
-    {"pl", Polish},
-};
+constexpr std::string_view kDots = "{0}.{1}.{2}", kSlashes = "{0}/{1}/{2}", kMonthFirst = "{1}/{0}/{2}",
+                           kYearFirst = "{2}/{1}/{0}";
 
-int FormOf(std::string_view language, int amount) {
-    for (const auto& rule : kPluralRules) {
-        if (rule.languages.find(language.substr(0, 2)) != std::string_view::npos) return rule.formOf(amount);
-    }
-    return OneOrMany(amount);
-}
+/// A language that is not here is like the last.
+constexpr Localisation::Grammar kGrammars[] = {
+    {"en", OneOrMany, kMonthFirst, true},
+    {"de", OneOrMany, kDots, false, true},
+    {"es it", OneOrMany, kSlashes},
+    {"fr pt", UpToOneOrMany, kSlashes},
+    {"th vi id ms", SameForAll, kSlashes},
+    {"ja ko zh", SameForAll, kYearFirst},
+    {"cs sk", Czech, kDots},
+    {"ru uk be sr hr bs", Russian, kDots},
+    {"pl", Polish, kDots},
+    {"", OneOrMany, kDots},
+};
 
 std::set<std::string_view> PlaceholdersOf(std::string_view text) {
     std::set<std::string_view> placeholders;
@@ -107,6 +108,14 @@ std::vector<std::string_view> Localisation::Terms() const {
     return terms;
 }
 
+const Localisation::Grammar& Localisation::CurrentGrammar() const {
+    const std::string_view code = std::string_view(Current().code).substr(0, 2);
+    const auto isItsOwn = [code](const Grammar& grammar) {
+        return grammar.languages.empty() || grammar.languages.find(code) != std::string_view::npos;
+    };
+    return *std::ranges::find_if(kGrammars, isItsOwn);
+}
+
 bool Localisation::SetCurrent(std::string_view code) {
     const auto language = std::ranges::find(languages_, code, &Language::code);
     if (language == languages_.end() || !language->enabled) return false;
@@ -124,7 +133,7 @@ const std::string* Localisation::Find(std::string_view term, size_t language) co
 
 std::string_view Localisation::PluralForm(std::string_view translation, int amount) const {
     const auto forms = StringExt::Split(translation, "||");
-    const auto wanted = static_cast<size_t>(FormOf(Current().code, amount));
+    const auto wanted = static_cast<size_t>(CurrentGrammar().formFor(amount));
     return forms[std::min(wanted, forms.size() - 1)];
 }
 

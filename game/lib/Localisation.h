@@ -18,6 +18,15 @@ public:
         bool enabled = true;
     };
 
+    /// How a language writes what its texts cannot say.
+    struct Grammar {
+        std::string_view languages;   // that share it, by their codes
+        int (*formFor)(int amount);   // which of the plural forms in a text
+        std::string_view date;        // {0} is the day, {1} the month, {2} the year
+        bool hasTwelveHours = false;  // twice a day
+        bool hasCapitalNouns = false;
+    };
+
     /// The game's texts, read at first use from the languages that assets/locale/languages.tsv lists. The player's
     /// choice of language is kept in the preferences.
     static Localisation& Main();
@@ -27,6 +36,7 @@ public:
 
     const std::vector<Language>& Languages() const { return languages_; }
     const Language& Current() const { return languages_[current_]; }
+    const Grammar& CurrentGrammar() const;
     /// Answers whether the language is there and enabled; otherwise the current one stays.
     bool SetCurrent(std::string_view code);
     engine::Event<> onLanguageChanged;

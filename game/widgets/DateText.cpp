@@ -6,21 +6,16 @@
 
 namespace game {
 
-namespace {
-bool IsEnglish() { return Localisation::Main().Current().code == "en"; }
-}  // namespace
-
 std::string DateText(engine::DateTimeOffset time) { return DayText(time) + " " + ClockText(time); }
 
 std::string DayText(engine::DateTimeOffset time) {
     const auto at = time.Local();
-    return IsEnglish() ? Format("{0}/{1}/{2}", at.month, at.day, at.year)
-                       : Format("{0}.{1}.{2}", at.day, at.month, at.year);
+    return Format(Localisation::Main().CurrentGrammar().date, at.day, at.month, at.year);
 }
 
 std::string ClockText(engine::DateTimeOffset time) {
     const auto at = time.Local();
-    if (!IsEnglish()) return Format("{0}:{1:00}", at.hour, at.minute);
+    if (!Localisation::Main().CurrentGrammar().hasTwelveHours) return Format("{0}:{1:00}", at.hour, at.minute);
     return Format("{0}:{1:00} {2}", (at.hour + 11) % 12 + 1, at.minute, at.hour < 12 ? "AM" : "PM");
 }
 

@@ -2,7 +2,9 @@
 #include "engine/base/Log.h"
 #include "engine/scene/Scenes.h"
 #include "engine/storage/Preferences.h"
+#include "engine/ui/Label.h"
 #include "engine/ui/Registered.h"
+#include "engine/ui/Rows.h"
 #include "engine/ui/Selectable.h"
 #include "game/lib/Localisation.h"
 #include "game/lib/Logger.h"
@@ -32,8 +34,7 @@ public:
     void OnCreated() override {
         Listen(page_->Loaded(), [this](bool isThere) { ShowPage(isThere); });
         Listen(retry_->Clicked(), [this] { Load(url_); });
-        Listen(german_->Clicked(), [this] { LoadIn("de"); });
-        Listen(english_->Clicked(), [this] { LoadIn("en"); });
+        OfferLanguages();
         Listen(browser_->Clicked(), [this] { PageView::OpenInBrowser(url_); });
         Listen(accept_->Clicked(), [] {
             engine::Preferences::Main().SetInt(kAcceptedKey, kAccepted);
@@ -45,6 +46,23 @@ public:
     void OnStarted() override { Load(PageView::FileOf("privacy")); }
 
 private:
+    struct LanguageButton : engine::View {
+        engine::Ref<engine::Button> button{this};
+        engine::Ref<engine::Label> name{this, "label"};
+        std::string code;
+    };
+
+    void OfferLanguages() {
+        languages_.OnMade = [this](LanguageButton& made) {
+            Listen(made.button->Clicked(), [this, &made] { LoadIn(made.code); });
+        };
+        for (const auto& [code, name, isEnabled] : Localisation::Main().Languages()) {
+            if (!isEnabled) continue;
+            LanguageButton& button = languages_.At(languages_.Count());
+            button.name->SetText(name);
+            button.code = code;
+        }
+    }
     /// Whoever reads the policy in a language wants to read the terms in it, too, and to play in it.
     void LoadIn(std::string_view language) {
         Localisation::Main().SetCurrent(language);
@@ -66,7 +84,7 @@ private:
     engine::Ref<PageView> page_{this, "page"};
     engine::Ref<engine::SceneObject> loading_{this, "loading"}, failed_{this, "failed"};
     engine::Ref<engine::Button> accept_{this, "accept"}, retry_{this, "retry"}, browser_{this, "browser"};
-    engine::Ref<engine::Button> german_{this, "german"}, english_{this, "english"};
+    engine::Rows<LanguageButton> languages_{this, "language"};
     std::string url_;
 };
 const engine::Registered<PrivacyPolicy> kPrivacyPolicy{"PrivacyPolicy"};

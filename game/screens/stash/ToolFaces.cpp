@@ -9,10 +9,10 @@
 namespace game {
 namespace {
 
-/// In the middle of a sentence. German writes nouns with a capital there too.
+/// In the middle of a sentence.
 std::string ClassOfTool(const std::string& id) {
     std::string name = GovernorClassExt::GetClassName(TxProductIdExt::GetGovernorClass(id));
-    if (Localisation::Main().Current().code == "de") return name;
+    if (Localisation::Main().CurrentGrammar().hasCapitalNouns) return name;
     for (char& letter : name)
         if (letter >= 'A' && letter <= 'Z') letter = static_cast<char>(letter - 'A' + 'a');
     return name;

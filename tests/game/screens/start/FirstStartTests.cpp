@@ -1,3 +1,5 @@
+#include <map>
+
 #include "engine/storage/Preferences.h"
 #include "engine/ui/Selectable.h"
 #include "game/app/GameScenes.h"
@@ -43,15 +45,28 @@ protected:
         object->Get<Button>()->OnSubmit();
         Wait(5);
     }
+    static std::map<std::string, Button*> Languages() {
+        std::map<std::string, Button*> buttons;
+        Scenes::Find("language")->Parent()->ForEachInChildren<Button>([&](Button& button) {
+            buttons[button.Object().GetInChildren<engine::Label>()->Text()] = &button;
+        });
+        return buttons;
+    }
+    static void PressLanguage(const char* name) {
+        Button* const button = Languages()[name];
+        ASSERT_TRUE(button) << name;
+        button->OnSubmit();
+        Wait(5);
+    }
 };
 
 TEST_F(FirstStart, AsksForThePolicyThenTheTermsAndNeverAgain) {
     engine::Preferences::Main().SetInt("PRIVACYPOLICYACCEPTED", 1);
     Start();
-    EXPECT_TRUE(IsThere("german"));
+    EXPECT_TRUE(IsThere("language"));
     EXPECT_FALSE(IsThere("loading"));
     EXPECT_FALSE(IsThere("terms"));
-    Press("german");
+    PressLanguage("Deutsch");
     EXPECT_THAT(Scenes::Find("page")->GetInChildren<engine::Label>()->Text(), testing::HasSubstr("Datenschutz"));
     Press("accept");
 
@@ -66,13 +81,25 @@ TEST_F(FirstStart, AsksForThePolicyThenTheTermsAndNeverAgain) {
     EXPECT_TRUE(Consent::AreTermsAnswered() && Consent::AreNotesAnswered());
 
     Start();
-    EXPECT_FALSE(IsThere("german") || IsThere("terms"));
+    EXPECT_FALSE(IsThere("language") || IsThere("terms"));
 }
 
 TEST_F(FirstStart, CanBeAnsweredInAWideWindow) {
     engine::Window::Main().Open({.title = "Test", .width = 1600, .height = 900, .headless = true});
     Start();
     Play("tap accept");
+    EXPECT_TRUE(IsThere("terms"));
+}
+
+TEST_F(FirstStart, OffersEachLanguageThatIsReady) {
+    Localisation::Main().AddLanguage({"it", "Italiano"}, "Consent/Accept\tAccetto");
+    Localisation::Main().AddLanguage({"nl", "Nederlands", false}, "");
+    Start();
+    EXPECT_EQ(Languages().size(), 3u);
+    PressLanguage("Italiano");
+    EXPECT_EQ(Scenes::Find("accept")->GetInChildren<engine::Label>()->Text(), "Accetto");
+    EXPECT_EQ(PageView::FileOf("privacy"), "privacy_en.html") << "it has no page of its own";
+    Press("accept");
     EXPECT_TRUE(IsThere("terms"));
 }
 
