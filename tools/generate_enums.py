@@ -20,6 +20,8 @@ constexpr {0} operator&({0} a, {0} b) {{ return static_cast<{0}>(static_cast<uin
 constexpr {0} operator~({0} a) {{ return static_cast<{0}>(~static_cast<uint32_t>(a)); }}
 constexpr {0}& operator|=({0}& a, {0} b) {{ return a = a | b; }}
 constexpr {0}& operator&=({0}& a, {0} b) {{ return a = a & b; }}
+constexpr bool HasAll({0} flags, {0} asked) {{ return (flags & asked) == asked; }}
+constexpr bool HasAny({0} flags, {0} asked) {{ return (flags & asked) != {0}{{}}; }}
 """
 
 
