@@ -9,31 +9,27 @@ namespace {
 
 using Index = PrimaryEntityIndex<ViewModelEntity, EntityRef<GameEntity>>;
 
-ViewModelContext* context = nullptr;
-const Index* viewModels = nullptr;
+constexpr const char* kIndex = "GameEntity";
 
 }  // namespace
 
-void ViewModelTools::CreateIndex(ViewModelContext& viewModelContext) {
-    context = &viewModelContext;
-    auto index = std::make_unique<Index>("GameEntity", viewModelContext, ViewModelComponentsLookup::GameEntityLink,
-                                         KeyMember<&GameEntityLink::Entity>::Get);
-    viewModels = index.get();
-    context->AddEntityIndex(std::move(index));
+void ViewModelTools::CreateIndex(ViewModelContext& context) {
+    AddIndex<Index>(context, kIndex, ViewModelComponentsLookup::GameEntityLink,
+                    KeyMember<&GameEntityLink::Entity>::Get);
 }
 
-ViewModelEntity* ViewModelTools::GetViewModel(const GameEntity& cell) {
-    return viewModels->GetEntity(const_cast<GameEntity*>(&cell));
+ViewModelEntity* ViewModelTools::GetViewModel(const ViewModelContext& context, const GameEntity& cell) {
+    return static_cast<const Index&>(context.GetEntityIndex(kIndex)).GetEntity(const_cast<GameEntity*>(&cell));
 }
 
-ViewModelEntity& ViewModelTools::EnsureViewModel(GameEntity& cell) {
-    if (ViewModelEntity* known = GetViewModel(cell)) return *known;
-    ViewModelEntity* viewModel = context->CreateEntity();
+ViewModelEntity& ViewModelTools::EnsureViewModel(ViewModelContext& context, GameEntity& cell) {
+    if (ViewModelEntity* known = GetViewModel(context, cell)) return *known;
+    ViewModelEntity* viewModel = context.CreateEntity();
     viewModel->AddGameEntityLink(&cell);
 
     const auto listening = std::make_shared<engine::Subscription>();
-    *listening = cell.OnEntityReleased().Subscribe([listening, end = EntityRef(viewModel)](Entity&) {
-        if (end) context->DestroyEntity(end.Get());
+    *listening = cell.OnEntityReleased().Subscribe([&context, listening, end = EntityRef(viewModel)](Entity&) {
+        if (end) context.DestroyEntity(end.Get());
     });
     return *viewModel;
 }

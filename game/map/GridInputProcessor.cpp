@@ -77,7 +77,7 @@ bool GridInputProcessor::IsOnWhiteList(InputContext& input, HexCoord pos) {
 
 void GridInputProcessor::ClaimAt(HexCoord pos) {
     const GameEntity* cell = GridEntityExt::GetGridEntitySafe(*contexts_.game, pos);
-    const ViewModelEntity* viewModel = cell ? ViewModelTools::GetViewModel(*cell) : nullptr;
+    const ViewModelEntity* viewModel = cell ? ViewModelTools::GetViewModel(*contexts_.viewModel, *cell) : nullptr;
     if (!viewModel || !viewModel->hasActionableCellInfo() || !viewModel->actionableCellInfo().CanSettle) return;
     const BuildingType building = GridEntityExt::GetBuildingType(cell);
     if (building != BuildingType::VillageCenter && building != BuildingType::UnlockShrine)

@@ -235,12 +235,12 @@ void HexCell3D::ShowBookmarkFlag(bool show) {
 void HexCell3D::VisibilityChanged(bool visible) {
     if (visible == isVisible_) return;
     isVisible_ = visible;
-    GameEntity* cell = CellEntity();
-    if (!visible) {
-        if (ViewModelEntity* model = cell ? ViewModelTools::GetViewModel(*cell) : nullptr) model->isVisible(false);
-        return;
+    if (GameEntity* cell = CellEntity()) {
+        ViewModelEntity* model =
+            visible ? &ViewModelTools::EnsureViewModel(*models_, *cell) : ViewModelTools::GetViewModel(*models_, *cell);
+        if (model) model->isVisible(visible);
     }
-    if (cell) ViewModelTools::EnsureViewModel(*cell).isVisible(true);
+    if (!visible) return;
     if (!hasMesh_) ForgetMesh();
     SetToTargetHeight();
 }

@@ -11,6 +11,7 @@
 namespace game {
 
 class GameEntity;
+class ViewModelContext;
 class YPosMovement;
 
 /// One cell of the map as the player sees it. It takes its mesh only while it is in view, and changes nothing of the
@@ -18,7 +19,11 @@ class YPosMovement;
 class HexCell3D final : public engine::View {
 public:
     GameEntity* CellEntity() const { return cellEntity_.Get(); }
-    void SetCellEntity(GameEntity* cell) { cellEntity_ = cell; }
+    /// The view models are those of the same game.
+    void SetCellEntity(GameEntity* cell, ViewModelContext& models) {
+        cellEntity_ = cell;
+        models_ = &models;
+    }
     HexCoord GridPos() const { return gridPos_; }
     void SetGridPos(HexCoord place) { gridPos_ = place; }
     bool IsVisible() const { return isVisible_; }
@@ -85,6 +90,7 @@ private:
     engine::Handle<engine::SceneObject> resourceSign_, bookmarkFlag_;
 
     EntityRef<GameEntity> cellEntity_;
+    ViewModelContext* models_ = nullptr;  // there as long as the cell
     HexCoord gridPos_;
     game::BuildingType building_ = game::BuildingType::Count;
     game::TerrainType terrain_ = game::TerrainType::Count;

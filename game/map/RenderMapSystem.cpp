@@ -87,7 +87,7 @@ private:
         object->SetLocalPosition(position);
         object->SetName("(" + std::to_string(place.x) + "," + std::to_string(place.y) + ")");
         auto* view = object->Get<HexCell3D>();
-        view->SetCellEntity(cell);
+        view->SetCellEntity(cell, *contexts_.viewModel);
         view->SetGridPos(place);
         view->RememberPosition();
         view->SetType(terrain);

@@ -33,7 +33,7 @@ public:
         const HexCoord places[] = {route.Source, route.Dest};
         for (size_t i = 0; i < ends_.size(); ++i) {
             GameEntity* cell = GridEntityExt::GetGridEntitySafe(*contexts.game, places[i]);
-            cells_[i] = cell ? &ViewModelTools::EnsureViewModel(*cell) : nullptr;
+            cells_[i] = cell ? &ViewModelTools::EnsureViewModel(*contexts.viewModel, *cell) : nullptr;
             ends_[i].SetObservationTarget(cells_[i].Get());
         }
         arrow_->SetData(GridExt::GetWorldPosition(route.Source, contexts),

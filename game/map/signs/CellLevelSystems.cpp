@@ -54,7 +54,7 @@ private:
             const bool hasBadge = cell->isPlayerOwned() && cell->hasBuilding() && !GridEntityExt::IsTradingPost(*cell);
             if (hasBadge) {
                 Show(*cell);
-            } else if (ViewModelEntity* model = ViewModelTools::GetViewModel(*cell);
+            } else if (ViewModelEntity* model = ViewModelTools::GetViewModel(*contexts_.viewModel, *cell);
                        model && model->hasCellLevelViewLink()) {
                 model->RemoveCellLevelViewLink();
             }
@@ -64,7 +64,7 @@ private:
     void Show(GameEntity& cell) {
         const BuildingType building = cell.building().Data;
         engine::SceneObject* root = building == BuildingType::Academy ? academyRoot_.Get() : root_.Get();
-        ViewModelEntity& model = ViewModelTools::EnsureViewModel(cell);
+        ViewModelEntity& model = ViewModelTools::EnsureViewModel(*contexts_.viewModel, cell);
         const bool isNew = !model.hasCellLevelViewLink();
         if (isNew) model.ReplaceCellLevelViewLink(CreateBadge(cell, model, root));
         CellLevelView* badge = model.cellLevelViewLink().View.Get();
@@ -173,7 +173,7 @@ private:
 
     void Update(HexCoord place) {
         const GameEntity* cell = GridEntityExt::GetGridEntitySafe(*contexts_.game, place);
-        ViewModelEntity* model = cell ? ViewModelTools::GetViewModel(*cell) : nullptr;
+        ViewModelEntity* model = cell ? ViewModelTools::GetViewModel(*contexts_.viewModel, *cell) : nullptr;
         CellLevelView* badge = model && model->hasCellLevelViewLink() ? model->cellLevelViewLink().View.Get() : nullptr;
         if (!badge) return;
         Boost status = Boost::None;

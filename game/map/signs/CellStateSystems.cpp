@@ -21,8 +21,8 @@ namespace game {
 namespace {
 
 /// None for a cell without one.
-CellStateView* FindGauge(const GameEntity& cell) {
-    const ViewModelEntity* model = ViewModelTools::GetViewModel(cell);
+CellStateView* FindGauge(const ViewModelContext& models, const GameEntity& cell) {
+    const ViewModelEntity* model = ViewModelTools::GetViewModel(models, cell);
     return model && model->hasCellStateViewLink() ? model->cellStateViewLink().View.Get() : nullptr;
 }
 
@@ -32,7 +32,8 @@ protected:
     template <class... Matchers>
     explicit GaugeSystem(Contexts& contexts, const Matchers&... matchers)
         : ReactiveSystem(std::make_unique<Collector<GameEntity>>(
-              std::vector<Trigger<GameEntity>>{{contexts.game->GetGroup(matchers), GroupEvent::AddedOrRemoved}...})) {}
+              std::vector<Trigger<GameEntity>>{{contexts.game->GetGroup(matchers), GroupEvent::AddedOrRemoved}...})),
+          models_(*contexts.viewModel) {}
 
     virtual void Show(const GameEntity& cell, CellStateView& gauge) = 0;
 
@@ -40,9 +41,11 @@ private:
     bool Filter(GameEntity& cell) override { return cell.isEnabled(); }
     void React(std::span<GameEntity* const> cells) override {
         for (const GameEntity* cell : cells) {
-            if (CellStateView* gauge = FindGauge(*cell)) Show(*cell, *gauge);
+            if (CellStateView* gauge = FindGauge(models_, *cell)) Show(*cell, *gauge);
         }
     }
+
+    const ViewModelContext& models_;
 };
 
 }  // namespace
@@ -87,15 +90,15 @@ private:
                                       cell.hasResourceProducer() || cell.hasResourceCollectorHome());
     }
 
-    static bool RemoveIfSeen(const GameEntity& cell) {
-        ViewModelEntity* model = ViewModelTools::GetViewModel(cell);
+    bool RemoveIfSeen(const GameEntity& cell) {
+        ViewModelEntity* model = ViewModelTools::GetViewModel(*contexts_.viewModel, cell);
         if (!model || !model->hasCellStateViewLink() || !model->isVisible()) return false;
         model->RemoveCellStateViewLink();
         return true;
     }
 
     void Ensure(GameEntity& cell) {
-        ViewModelEntity& model = ViewModelTools::EnsureViewModel(cell);
+        ViewModelEntity& model = ViewModelTools::EnsureViewModel(*contexts_.viewModel, cell);
         if (!model.hasCellStateViewLink()) {
             auto* gauge = engine::Template::Instantiate<CellStateView>("CellStatePrefab", root_.Get());
             gauge->Object().SetPosition(MapSign::PlaceAt(GridEntityExt::GetCellPosition(cell), contexts_));
@@ -198,13 +201,14 @@ class RenderResourceProducerTimerSystem : public IExecuteSystem {
 public:
     explicit RenderResourceProducerTimerSystem(Contexts& contexts)
         : game_(*contexts.game),
+          models_(*contexts.viewModel),
           working_(game_.GetGroup(GameMatcher::AllOf(GameMatcher::Timestamp, GameMatcher::ResourceProducer))) {}
 
     void Execute() override {
         constexpr float kLongestFastCycle = 0.35f;
         if (!game_.hasCurrentTime()) return;
         for (const GameEntity* cell : working_->GetEntities()) {
-            CellStateView* gauge = FindGauge(*cell);
+            CellStateView* gauge = FindGauge(models_, *cell);
             if (!gauge) continue;
             const float cycle = cell->resourceProducer().CycleTime;
             if (cycle <= kLongestFastCycle) {
@@ -217,6 +221,7 @@ public:
 
 private:
     GameContext& game_;
+    const ViewModelContext& models_;
     Group<GameEntity>* working_;
 };
 SYSTEM(RenderResourceProducerTimerSystem)

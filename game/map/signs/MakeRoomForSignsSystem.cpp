@@ -25,8 +25,8 @@ class MakeRoomForSignsSystem : public IExecuteSystem {
 public:
     explicit MakeRoomForSignsSystem(Contexts& contexts)
         : game_(*contexts.game),
-          seen_(contexts.viewModel->GetGroup(
-              ViewModelMatcher::AllOf(ViewModelMatcher::Visible, ViewModelMatcher::GameEntityLink))),
+          models_(*contexts.viewModel),
+          seen_(models_.GetGroup(ViewModelMatcher::AllOf(ViewModelMatcher::Visible, ViewModelMatcher::GameEntityLink))),
           carts_(game_.GetGroup(
               GameMatcher::AllOf(GameMatcher::ResourceCollector, GameMatcher::Position, GameMatcher::View))) {}
 
@@ -117,7 +117,7 @@ private:
 
     bool TouchesOtherLevel(MapSign& sign, HexCoord place) const {
         const GameEntity* own = GridEntityExt::GetGridEntitySafe(game_, place);
-        const ViewModelEntity* ownModel = own ? ViewModelTools::GetViewModel(*own) : nullptr;
+        const ViewModelEntity* ownModel = own ? ViewModelTools::GetViewModel(models_, *own) : nullptr;
         return IsAnyAround(place, [&](const ViewModelEntity& model) {
             CellLevelView* badge = &model == ownModel ? nullptr : BadgeOf(model);
             return badge && sign.Touches(*badge, *camera_);
@@ -127,7 +127,7 @@ private:
     bool IsAnyAround(HexCoord place, auto&& is) const {
         return std::ranges::any_of(GridExt::SELF_AND_NEIGHBOURS, [&](HexCoord way) {
             const GameEntity* cell = GridEntityExt::GetGridEntitySafe(game_, place + way);
-            const ViewModelEntity* model = cell ? ViewModelTools::GetViewModel(*cell) : nullptr;
+            const ViewModelEntity* model = cell ? ViewModelTools::GetViewModel(models_, *cell) : nullptr;
             return model && model->isVisible() && is(*model);
         });
     }
@@ -143,6 +143,7 @@ private:
     }
 
     GameContext& game_;
+    ViewModelContext& models_;
     Group<ViewModelEntity>* seen_;
     Group<GameEntity>* carts_;
     const engine::Camera* camera_ = nullptr;

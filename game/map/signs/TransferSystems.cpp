@@ -126,7 +126,7 @@ private:
         const GameEntity* cell = GridEntityExt::GetGridEntitySafe(*contexts_.game, event.Position);
         if (!cell || cell->isHidden() || !(cell->isGlobalResourceProvider() || event.ForceShow)) return false;
         if (event.ForceShow && !IsNearMiddle(event.Position)) return false;
-        const ViewModelEntity* model = ViewModelTools::GetViewModel(*cell);
+        const ViewModelEntity* model = ViewModelTools::GetViewModel(*contexts_.viewModel, *cell);
         return model && model->isVisible();
     }
 
@@ -195,7 +195,7 @@ private:
 
     bool IsSeen(HexCoord place) const {
         const GameEntity* cell = GridEntityExt::GetGridEntitySafe(*contexts_.game, place);
-        const ViewModelEntity* model = cell ? ViewModelTools::GetViewModel(*cell) : nullptr;
+        const ViewModelEntity* model = cell ? ViewModelTools::GetViewModel(*contexts_.viewModel, *cell) : nullptr;
         return model && model->isVisible();
     }
 

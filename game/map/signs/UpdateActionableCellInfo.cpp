@@ -17,8 +17,8 @@ namespace {
 
 using Cells = std::vector<EntityRef<GameEntity>>;
 
-void RemoveInfo(const GameEntity& cell) {
-    ViewModelEntity* model = ViewModelTools::GetViewModel(cell);
+void RemoveInfo(Contexts& contexts, const GameEntity& cell) {
+    ViewModelEntity* model = ViewModelTools::GetViewModel(*contexts.viewModel, cell);
     if (model && model->hasActionableCellInfo()) model->RemoveActionableCellInfo();
 }
 
@@ -89,9 +89,9 @@ private:
 
         const bool isMarked =
             info.CanUpgrade || info.BelongsToVillage || info.BelongsToRemoteVillage || info.CanClaimForFreeVillage;
-        ViewModelEntity* model = ViewModelTools::GetViewModel(cell);
-        if (!isMarked && (!model || info.PercentPayable == 0)) return RemoveInfo(cell);
-        if (!model) model = &ViewModelTools::EnsureViewModel(cell);
+        ViewModelEntity* model = ViewModelTools::GetViewModel(*contexts_.viewModel, cell);
+        if (!isMarked && (!model || info.PercentPayable == 0)) return RemoveInfo(contexts_, cell);
+        if (!model) model = &ViewModelTools::EnsureViewModel(*contexts_.viewModel, cell);
         const bool isBeingClaimed = model->hasActionableCellInfo() && model->actionableCellInfo().AllowedToSettle;
         if (!isBeingClaimed) SetInfo(*model, info);
     }
@@ -155,10 +155,10 @@ private:
     /// Answers whether the cell counts as work.
     bool Look(GameEntity& cell) {
         if (!GridEntityExt::IsUnlockable(cell) || cell.hasConstruction()) {
-            RemoveInfo(cell);
+            RemoveInfo(contexts_, cell);
             return false;
         }
-        ViewModelEntity& model = ViewModelTools::EnsureViewModel(cell);
+        ViewModelEntity& model = ViewModelTools::EnsureViewModel(*contexts_.viewModel, cell);
         if (!model.isVisible()) return false;
 
         using State = IsBuildCommandExecutable_State;
@@ -168,7 +168,7 @@ private:
         if (isFreeTile || isConnected || (allowed & State::Executable) != State{}) {
             Mark(cell, model, isFreeTile, isConnected);
         } else {
-            RemoveInfo(cell);
+            RemoveInfo(contexts_, cell);
         }
         return true;
     }
@@ -235,7 +235,7 @@ private:
         const auto keep = [this](engine::Subscription subscription) { listening_.push_back(std::move(subscription)); };
         const auto restart = [this](auto&&...) { Restart(); };
         const auto forget = [this](GameEntity& cell, auto&&...) {
-            RemoveInfo(cell);
+            RemoveInfo(contexts_, cell);
             Restart();
         };
         GameContext& game = *contexts_.game;
@@ -245,7 +245,7 @@ private:
             if (GridEntityExt::IsUnlockable(cell)) {
                 claims_.LookFirstAt(cell);
             } else {
-                RemoveInfo(cell);
+                RemoveInfo(contexts_, cell);
             }
             Restart();
         }));

@@ -26,8 +26,8 @@ private:
     void React(std::span<GameEntity* const> centers) override {
         if (contexts_.gameEvents->GetGroup(GameEventsMatcher::TimeLeapEvent)->count() > 0) return;
         for (GameEntity* center : centers) {
-            ViewModelTools::EnsureViewModel(*center).ReplaceNeutralVillageFreelyClaimableTiles(
-                VillageTools::VillageCenterFreeTiles(contexts_, center));
+            ViewModelTools::EnsureViewModel(*contexts_.viewModel, *center)
+                .ReplaceNeutralVillageFreelyClaimableTiles(VillageTools::VillageCenterFreeTiles(contexts_, center));
             if (NeutralVillageQuestTools::IsQuestComplete(contexts_, *center))
                 NeutralVillageQuestTools::StopQuest(contexts_, *center);
         }

@@ -53,7 +53,7 @@ private:
             if (ui) ui->ShowVillageTileSwapView();
             return;
         }
-        ViewModelEntity* model = ViewModelTools::GetViewModel(*cell);
+        ViewModelEntity* model = ViewModelTools::GetViewModel(*Contexts::sharedInstance().viewModel, *cell);
         if (model && model->hasActionableCellInfo()) {
             ActionableCellInfo& info = model->actionableCellInfo();
             info.CanClaimForFreeVillage = false;

@@ -84,7 +84,7 @@ private:
 
     /// It takes an own tile into a village, or moves the village's support to another one.
     void ShowVillageButton(const GameEntity& cell) {
-        const ViewModelEntity* model = ViewModelTools::GetViewModel(cell);
+        const ViewModelEntity* model = ViewModelTools::GetViewModel(*Contexts::sharedInstance().viewModel, cell);
         const bool canClaim = cell.isPlayerOwned() && model && model->hasActionableCellInfo() &&
                               model->actionableCellInfo().CanClaimForFreeVillage;
         const UiController* ui = UiController::Instance();

@@ -195,10 +195,10 @@ TEST(ViewModelToolsTests, ACellHasOneViewModelThatEndsWithIt) {
     Contexts contexts;
     ViewModelTools::CreateIndex(*contexts.viewModel);
     GameEntity* cell = contexts.game->CreateEntity();
-    EXPECT_EQ(ViewModelTools::GetViewModel(*cell), nullptr);
-    ViewModelEntity& viewModel = ViewModelTools::EnsureViewModel(*cell);
-    EXPECT_EQ(&ViewModelTools::EnsureViewModel(*cell), &viewModel);
-    EXPECT_EQ(ViewModelTools::GetViewModel(*cell), &viewModel);
+    EXPECT_EQ(ViewModelTools::GetViewModel(*contexts.viewModel, *cell), nullptr);
+    ViewModelEntity& viewModel = ViewModelTools::EnsureViewModel(*contexts.viewModel, *cell);
+    EXPECT_EQ(&ViewModelTools::EnsureViewModel(*contexts.viewModel, *cell), &viewModel);
+    EXPECT_EQ(ViewModelTools::GetViewModel(*contexts.viewModel, *cell), &viewModel);
     contexts.game->DestroyEntity(cell);
     EXPECT_EQ(contexts.viewModel->count(), 0);
 }

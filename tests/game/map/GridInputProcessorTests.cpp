@@ -88,9 +88,9 @@ TEST_F(GridInputProcessorTests, ATapClaimsWhileManyTilesAreClaimed) {
     contexts.viewModel->ReplaceGameUiMode(Mode::Claim | Mode::MultiClaim);
     Tap(kCell);
     EXPECT_THAT(BuildCommands(), IsEmpty()) << "nothing is known of the cell";
-    auto& info = ViewModelTools::EnsureViewModel(At(kCell)).CreateActionableCellInfo();
+    auto& info = ViewModelTools::EnsureViewModel(*contexts.viewModel, At(kCell)).CreateActionableCellInfo();
     info.CanSettle = true;
-    ViewModelTools::EnsureViewModel(At(kCell)).AddActionableCellInfo(info);
+    ViewModelTools::EnsureViewModel(*contexts.viewModel, At(kCell)).AddActionableCellInfo(info);
     EXPECT_EQ(Tap(kCell), kNothing);
     EXPECT_THAT(BuildCommands(), ElementsAre(std::tuple(kCell, BuildingType::Settlement, 0, 0)));
 

@@ -28,7 +28,7 @@ Test: Area fill + UiController
     auto* ui = engine::Template::Instantiate<UiController>("Test", canvas);
     Wait(1);
     const engine::SceneObject& object = *cart.view().Go;
-    const ViewModelEntity& model = *ViewModelTools::GetViewModel(realm->Cell(home));
+    const ViewModelEntity& model = *ViewModelTools::GetViewModel(*realm->contexts.viewModel, realm->Cell(home));
     const MapSign &badge = *model.cellLevelViewLink().View, &gauge = *model.cellStateViewLink().View;
     const float before = object.Position().x;
     ASSERT_TRUE(!badge.IsGone() && !gauge.IsGone());

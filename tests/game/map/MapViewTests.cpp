@@ -51,7 +51,7 @@ TEST_F(MapViewTests, ANewWorldShowsItsCastleAndWhatCanBeClaimed) {
     EXPECT_EQ(Borders().size(), 1);
 
     const auto isSeen = [&](HexCoord cell) {
-        const ViewModelEntity* model = ViewModelTools::GetViewModel(realm->Cell(cell));
+        const ViewModelEntity* model = ViewModelTools::GetViewModel(*realm->contexts.viewModel, realm->Cell(cell));
         return model && model->isVisible();
     };
     EXPECT_TRUE(isSeen(HexCoord::Zero));
@@ -213,7 +213,7 @@ TEST_F(MapViewTests, AnotherWorldTakesTheViewsOver) {
 TEST_F(MapViewTests, BuildingsOfThePlayerBearTheirLevels) {
     Begin();
     GameEntity& castle = realm->Castle();
-    ViewModelEntity& model = *ViewModelTools::GetViewModel(castle);
+    ViewModelEntity& model = *ViewModelTools::GetViewModel(*realm->contexts.viewModel, castle);
     ASSERT_TRUE(model.hasCellLevelViewLink());
     CellLevelView* badge = model.cellLevelViewLink().View.Get();
     EXPECT_FALSE(badge->SetLevel("1")) << "it says so already";

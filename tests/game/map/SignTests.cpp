@@ -25,8 +25,11 @@ protected:
         Wait(0.5f);
         return cell;
     }
+    const ViewModelEntity* ModelOf(const GameEntity& cell) {
+        return ViewModelTools::GetViewModel(*realm->contexts.viewModel, cell);
+    }
     CellStateView* GaugeOf(const GameEntity& cell) {
-        const ViewModelEntity* model = ViewModelTools::GetViewModel(cell);
+        const ViewModelEntity* model = ModelOf(cell);
         return model && model->hasCellStateViewLink() ? model->cellStateViewLink().View.Get() : nullptr;
     }
     int Flying() {
@@ -97,9 +100,9 @@ TEST_F(SignTests, SignsGiveWay) {
     Begin();
     GameEntity& cell = Build(BuildingType::Foodgatherer);
     CellStateView& gauge = *GaugeOf(cell);
-    const CellLevelView& badge = *ViewModelTools::GetViewModel(cell)->cellLevelViewLink().View;
+    const CellLevelView& badge = *ModelOf(cell)->cellLevelViewLink().View;
     const GameEntity& land = realm->Cell({1, 1});
-    const ClaimButtonView& price = *ViewModelTools::GetViewModel(land)->claimButtonViewLink().View;
+    const ClaimButtonView& price = *ModelOf(land)->claimButtonViewLink().View;
     EXPECT_TRUE(gauge.HasRoom() && badge.HasRoom() && price.HasRoom());
 
     const engine::Vector3 place = gauge.Object().Position();
@@ -108,7 +111,7 @@ TEST_F(SignTests, SignsGiveWay) {
     Wait(0.5f);
     EXPECT_TRUE(price.IsGone() && gauge.HasRoom()) << "a mark stands before the price";
     gauge.SetHalt(Halt::None, ResourceType::Count);
-    const ViewModelEntity& castle = *ViewModelTools::GetViewModel(realm->Cell(HexCoord::Zero));
+    const ViewModelEntity& castle = *ModelOf(realm->Cell(HexCoord::Zero));
     gauge.Object().SetPosition(castle.cellLevelViewLink().View->Object().Position() + engine::Vector3{0, -0.3f, 0});
     Wait(0.5f);
     EXPECT_TRUE(gauge.IsGone()) << "it would hide the castle's level";
@@ -195,7 +198,7 @@ TEST_F(SignTests, GoodsInTheAirEndWithTheGame) {
 TEST_F(SignTests, BadgesHangUnderTheRootOfTheirKind) {
     Begin();
     const auto rootOfBadge = [this](BuildingType type) -> std::string {
-        const ViewModelEntity* model = ViewModelTools::GetViewModel(Build(type));
+        const ViewModelEntity* model = ModelOf(Build(type));
         return model->hasCellLevelViewLink() ? model->cellLevelViewLink().View->Object().Parent()->Name() : "";
     };
     EXPECT_EQ(rootOfBadge(BuildingType::Academy), "CellLevelRootAcademy");

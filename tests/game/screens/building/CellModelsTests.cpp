@@ -55,14 +55,14 @@ protected:
     GameEntity& Border() {
         for (GameEntity* cell : contexts->game->GetEntitiesWithLockState(LockStates::Unlockable)) {
             if (cell->terrain().Type != TerrainType::Grassland) continue;
-            ViewModelTools::EnsureViewModel(*cell).isVisible(true);
+            ViewModelTools::EnsureViewModel(*contexts->viewModel, *cell).isVisible(true);
             return *cell;
         }
         throw std::runtime_error("there is no land left");
     }
     const ActionableCellInfo* InfoOf(GameEntity& cell) {
         realm->PlayFrames(60);
-        const ViewModelEntity* model = ViewModelTools::GetViewModel(cell);
+        const ViewModelEntity* model = ViewModelTools::GetViewModel(*contexts->viewModel, cell);
         return model && model->hasActionableCellInfo() ? &model->actionableCellInfo() : nullptr;
     }
     const ResourceList& Available() { return contexts->viewModel->totalAvailableResources().Amount; }
@@ -133,7 +133,7 @@ TEST_F(CellModels, LandTellsWhetherItCanBeHadNow) {
     EXPECT_FALSE(info->CanSettle);
     before == BuildingType::Count ? cell.RemoveBuilding() : cell.ReplaceBuilding(before);
 
-    ViewModelTools::GetViewModel(cell)->isVisible(false);
+    ViewModelTools::GetViewModel(*contexts->viewModel, cell)->isVisible(false);
     SetStock(0);
     EXPECT_TRUE(InfoOf(cell)->CanClearBandit) << "what nobody sees is left as it is";
     cell.ReplaceLockState(LockStates::Locked, {});
