@@ -22,12 +22,11 @@ using Merge = bool (*)(GameMetaStateEntity& target, GameMetaStateEntity& donor1,
 bool RecordMerge(GameMetaStateContext& meta, GameMetaStateEntity* target, GameMetaStateEntity* donor1,
                  GameMetaStateEntity* donor2, const std::string& traitId, Merge merge, Tx_TxType type) {
     if (!target || !donor1 || !donor2 || !merge(*target, *donor1, *donor2, traitId)) return false;
-    const int transaction = TransactionTools::GetNextTxId(meta);
-    GameMetaStateEntity& entry = *meta.CreateEntity();
-    entry.AddTxItemsConsumed({donor1->itemId().Value, donor2->itemId().Value});
-    entry.AddTxItemsCreated({target->itemId().Value});
-    entry.AddAssetId(traitId);
-    entry.AddTx(transaction, type);
+    TransactionTools::AddEntry(meta, type, {}, [&](GameMetaStateEntity& entry) {
+        entry.AddTxItemsConsumed({donor1->itemId().Value, donor2->itemId().Value});
+        entry.AddTxItemsCreated({target->itemId().Value});
+        entry.AddAssetId(traitId);
+    });
     donor1->isItemConsumed(true);
     donor2->isItemConsumed(true);
     return true;
@@ -35,13 +34,12 @@ bool RecordMerge(GameMetaStateContext& meta, GameMetaStateEntity* target, GameMe
 
 void RecordTool(GameMetaStateContext& meta, const GameMetaStateEntity& target, const std::string& traitId,
                 const GameMetaStateEntity& item, bool isMaxRoll) {
-    const int transaction = TransactionTools::GetNextTxId(meta);
-    GameMetaStateEntity& entry = *meta.CreateEntity();
-    entry.AddTxItemsConsumed({item.itemId().Value});
-    entry.AddTxItemsCreated({target.itemId().Value});
-    entry.AddAssetId(traitId);
-    entry.isIsTraitMaxRoll(isMaxRoll);
-    entry.AddTx(transaction, Tx_TxType::ConsumeItem);
+    TransactionTools::AddEntry(meta, Tx_TxType::ConsumeItem, {}, [&](GameMetaStateEntity& entry) {
+        entry.AddTxItemsConsumed({item.itemId().Value});
+        entry.AddTxItemsCreated({target.itemId().Value});
+        entry.AddAssetId(traitId);
+        entry.isIsTraitMaxRoll(isMaxRoll);
+    });
 }
 
 }  // namespace
@@ -49,21 +47,20 @@ void RecordTool(GameMetaStateContext& meta, const GameMetaStateEntity& target, c
 GameMetaStateEntity* TransactionTools::MakeGovernorPermanent(GameMetaStateContext& meta, GameMetaStateEntity& governor,
                                                              bool byDeveloper) {
     if (!governor.hasGovernorEphemeral()) return nullptr;
-    const int transaction = GetNextTxId(meta), item = GetNextItemId(meta);
     const GovernorEphemeral offer = governor.governorEphemeral();
-    governor.AddItemId(item);
-    governor.AddTxOrigin(transaction);
+    governor.AddItemId(GetNextItemId(meta));
     governor.RemoveGovernorEphemeral();
 
-    GameMetaStateEntity& entry = *meta.CreateEntity();
-    entry.AddTxProductId(governor.txProductId().Data);
-    entry.AddTxItemsCreated({item});
-    entry.AddTxTimestamp(offer.CreationGovernorTime);
-    entry.AddTxMapId(offer.MapId);
-    entry.AddTxSeed(governor.txSeed().Seed);
-    entry.AddLevel(governor.level().Data);
-    if (offer.BVer != BalanceTools::Data().DataVersion) entry.AddTxBVer(offer.BVer);
-    entry.AddTx(transaction, byDeveloper ? Tx_TxType::Dm2Governor : Tx_TxType::Map2Governor);
+    GameMetaStateEntity* const item = &governor;
+    const Tx_TxType type = byDeveloper ? Tx_TxType::Dm2Governor : Tx_TxType::Map2Governor;
+    AddEntry(meta, type, {&item, 1}, [&](GameMetaStateEntity& entry) {
+        entry.AddTxProductId(governor.txProductId().Data);
+        entry.AddTxTimestamp(offer.CreationGovernorTime);
+        entry.AddTxMapId(offer.MapId);
+        entry.AddTxSeed(governor.txSeed().Seed);
+        entry.AddLevel(governor.level().Data);
+        if (offer.BVer != BalanceTools::Data().DataVersion) entry.AddTxBVer(offer.BVer);
+    });
     return &governor;
 }
 
@@ -121,12 +118,11 @@ void TransactionTools::CreateGovernorUserTimeOffsetTx(GameMetaStateContext& meta
                                                       int shiftSeconds) {
     const int price = GetPriceForGovernorUserTimeShift(meta);
     if (GetGemTotal(meta) < price) return;
-    const int transaction = GetNextTxId(meta);
-    GameMetaStateEntity& entry = *meta.CreateEntity();
-    entry.AddGemDelta(-price);
-    entry.AddTxValue(shiftSeconds);
-    entry.AddTxTimestamp(startUtcSeconds);
-    entry.AddTx(transaction, Tx_TxType::GovAdjustUserTimeOffset);
+    AddEntry(meta, Tx_TxType::GovAdjustUserTimeOffset, {}, [&](GameMetaStateEntity& entry) {
+        entry.AddGemDelta(-price);
+        entry.AddTxValue(shiftSeconds);
+        entry.AddTxTimestamp(startUtcSeconds);
+    });
 }
 
 // Tools applied

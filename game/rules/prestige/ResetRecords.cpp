@@ -53,12 +53,11 @@ void TransactionTools::RecordReset(Contexts& contexts) {
 
 void TransactionTools::RecordReset(GameMetaStateContext& meta, int64_t unixSeconds, int nextMapId) {
     const int number = GetLastResetNum(meta) + 1;
-    const int transaction = GetNextTxId(meta);
-    GameMetaStateEntity* entry = meta.CreateEntity();
-    entry->AddTxTimestamp(unixSeconds);
-    entry->AddTxReset(number);
-    entry->AddTxMapId(nextMapId);
-    entry->AddTx(transaction, Tx_TxType::Reset);
+    AddEntry(meta, Tx_TxType::Reset, {}, [&](GameMetaStateEntity& entry) {
+        entry.AddTxTimestamp(unixSeconds);
+        entry.AddTxReset(number);
+        entry.AddTxMapId(nextMapId);
+    });
     meta.ReplaceResets(number);
 }
 

@@ -156,17 +156,11 @@ std::vector<GameMetaStateEntity*> Open(GameMetaStateContext& meta, GameMetaState
         if (isGuaranteed) draw.Add(info->PermaGuaranteeTable);
     });
 
-    const int transaction = TransactionTools::GetNextTxId(meta);
-    std::vector<int> ids;
-    for (GameMetaStateEntity* item : items) {
-        item->AddTxOrigin(transaction);
-        ids.push_back(item->itemId().Value);
-    }
     chest.isItemConsumed(true);
-    GameMetaStateEntity& entry = *meta.CreateEntity();
-    entry.AddTxItemsConsumed({chest.itemId().Value});
-    entry.AddTxItemsCreated(std::move(ids));
-    entry.AddTx(transaction, Tx_TxType::ConsumeItem);
+    TransactionTools::AddEntry(meta, Tx_TxType::ConsumeItem, items, [&](GameMetaStateEntity& entry) {
+        entry.AddTxItemsConsumed({chest.itemId().Value});
+        if (items.empty()) entry.AddTxItemsCreated({});  // it was opened all the same
+    });
     return items;
 }
 
@@ -200,17 +194,12 @@ int TransactionTools::CreateCollectibleChest(GameMetaStateContext& meta, int map
     const auto start = static_cast<uint32_t>(GetSaveStartSeed(meta));
     const auto seed = static_cast<int>((collectibleId + mapId * kMapFactor + start) % kSeeds);
 
-    const int transaction = GetNextTxId(meta);
-    GameMetaStateEntity& chest = CreateChest(meta, kProduct, seed);
-    chest.AddTxOrigin(transaction);
-    const int item = chest.itemId().Value;
-
-    GameMetaStateEntity& entry = *meta.CreateEntity();
-    entry.AddTxProductId(kProduct);
-    entry.AddTxItemsCreated({item});
-    entry.AddTxCollectibleId({mapId, collectibleId});
-    entry.AddTx(transaction, Tx_TxType::Map2Collectible);
-    return item;
+    GameMetaStateEntity* const chest = &CreateChest(meta, kProduct, seed);
+    AddEntry(meta, Tx_TxType::Map2Collectible, {&chest, 1}, [&](GameMetaStateEntity& entry) {
+        entry.AddTxProductId(kProduct);
+        entry.AddTxCollectibleId({mapId, collectibleId});
+    });
+    return chest->itemId().Value;
 }
 
 std::vector<std::pair<int, int>> TransactionTools::GetCurrentCollectiblesState(GameMetaStateContext& meta,

@@ -78,32 +78,27 @@ std::optional<DailyRewardEntry> TransactionTools::ProcessDailyReward(Contexts& c
 DailyRewardEntry TransactionTools::CreateDailyRewardTxAndItems(GameMetaStateContext& meta, DateTimeOffset now) {
     constexpr int kFirstTagged = ContentVersionManager::FIRST_CONTENT_VERSION_WITH_TAGGED_DAILY_CHESTS;
     const uint32_t bitmap = GetDailyRewardBitmap(meta);
-    const int index = GetNextDailyRewardIndex(bitmap), transaction = GetNextTxId(meta);
+    const int index = GetNextDailyRewardIndex(bitmap);
     const DailyRewardEntry reward = BalanceTools::Data().DailyRewardData.at(static_cast<size_t>(index));
 
-    MersenneTwister random(SeedOf(meta, transaction, index));
-    std::vector<int> ids;
-    const auto give = [&](GameMetaStateEntity& item) {
-        item.AddTxOrigin(transaction);
-        ids.push_back(item.itemId().Value);
-    };
+    MersenneTwister random(SeedOf(meta, GetNextTxId(meta), index));
+    std::vector<GameMetaStateEntity*> items;
     const auto giveChests = [&](const char* product, int count) {
         for (int i = 0; i < count; ++i) {
             GameMetaStateEntity& chest = CreateChest(meta, product, random.Next());
             if (chest.hasTxBVer() && chest.txBVer().Data < kFirstTagged) chest.RemoveTxBVer();
-            give(chest);
+            items.push_back(&chest);
         }
     };
     for (int i = 0; i < reward.Boosts; ++i)
-        give(CreateItem(meta, random.NextDouble() > 0.5 ? "Tb.Prd.All.1" : "Tb.Trn.All.1"));
+        items.push_back(&CreateItem(meta, random.NextDouble() > 0.5 ? "Tb.Prd.All.1" : "Tb.Trn.All.1"));
     giveChests("Lc.Green.1", reward.GreenChests);
     giveChests("Lc.Blue.2", reward.BlueChests);
 
-    GameMetaStateEntity& entry = *meta.CreateEntity();
-    if (!ids.empty()) entry.AddTxItemsCreated(std::move(ids));
-    entry.AddTxDailyReward(AddDayToDailyRewardBitmap(bitmap), now);
-    if (reward.Gems > 0) entry.AddGemDelta(reward.Gems);
-    entry.AddTx(transaction, Tx_TxType::DailyReward);
+    AddEntry(meta, Tx_TxType::DailyReward, items, [&](GameMetaStateEntity& entry) {
+        entry.AddTxDailyReward(AddDayToDailyRewardBitmap(bitmap), now);
+        if (reward.Gems > 0) entry.AddGemDelta(reward.Gems);
+    });
     return reward;
 }
 

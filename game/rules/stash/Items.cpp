@@ -134,10 +134,9 @@ bool PayCoffer(Contexts& contexts, const std::string& productId) {
 
 void RecordUse(GameMetaStateContext& meta, GameMetaStateEntity& item) {
     item.isItemConsumed(true);
-    const int transaction = TransactionTools::GetNextTxId(meta);
-    GameMetaStateEntity& entry = *meta.CreateEntity();
-    entry.AddTxItemsConsumed({item.itemId().Value});
-    entry.AddTx(transaction, Tx_TxType::ConsumeItem);
+    TransactionTools::AddEntry(meta, Tx_TxType::ConsumeItem, {}, [&item](GameMetaStateEntity& entry) {
+        entry.AddTxItemsConsumed({item.itemId().Value});
+    });
 }
 
 }  // namespace

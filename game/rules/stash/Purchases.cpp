@@ -21,20 +21,13 @@ const ItemInfo& InfoOf(std::string_view productId) {
 }
 
 /// The gems and the items change hands in one step.
-void Record(GameMetaStateContext& meta, const ItemInfo& info, int transaction, int64_t time,
-            std::initializer_list<GameMetaStateEntity*> items) {
-    std::vector<int> ids;
-    for (GameMetaStateEntity* item : items) {
-        if (!item) continue;
-        item->AddTxOrigin(transaction);
-        ids.push_back(item->itemId().Value);
-    }
-    GameMetaStateEntity& entry = *meta.CreateEntity();
-    entry.AddTxProductId(info.Id);
-    entry.AddTxItemsCreated(std::move(ids));
-    if (info.CooldownSec > 0) entry.AddTxTimestamp(time);
-    entry.AddGemDelta(-info.GemPrice);
-    entry.AddTx(transaction, Tx_TxType::Gem2Item);
+void Record(GameMetaStateContext& meta, const ItemInfo& info, int64_t time,
+            const std::vector<GameMetaStateEntity*>& items) {
+    TransactionTools::AddEntry(meta, Tx_TxType::Gem2Item, items, [&](GameMetaStateEntity& entry) {
+        entry.AddTxProductId(info.Id);
+        if (info.CooldownSec > 0) entry.AddTxTimestamp(time);
+        entry.AddGemDelta(-info.GemPrice);
+    });
 }
 
 bool IsDoubled(GameMetaStateContext& meta, const ItemInfo& info) {
@@ -54,9 +47,8 @@ int TransactionTools::BuyItemWithGems(GameMetaStateContext& meta, std::string_vi
     const ItemInfo& info = InfoOf(productId);
     if (dynamic_cast<const ItemInfoLChest*>(&info)) return BuyChestWithGems(meta, productId, governorGameTime);
     if (GetGemTotal(meta) < info.GemPrice) return 0;
-    const int transaction = GetNextTxId(meta);
     GameMetaStateEntity& item = CreateItem(meta, info.Id);
-    Record(meta, info, transaction, governorGameTime, {&item});
+    Record(meta, info, governorGameTime, {&item});
     return item.itemId().Value;
 }
 
@@ -69,12 +61,11 @@ int TransactionTools::BuyChestWithGems(GameMetaStateContext& meta, std::string_v
         Logger::Debug(Format("Failed, cooldown at {0}", rest.TotalSeconds()));
         return 0;
     }
-    const int transaction = GetNextTxId(meta);
-    const int seed = ConsumeNextSeed(meta, transaction, productId);
-    GameMetaStateEntity& chest = CreateChest(meta, info.Id, seed);
-    GameMetaStateEntity* const second = IsDoubled(meta, info) ? &CreateChest(meta, info.Id, Following(seed)) : nullptr;
-    Record(meta, info, transaction, governorGameTime, {&chest, second});
-    return (second ? second : &chest)->itemId().Value;
+    const int seed = ConsumeNextSeed(meta, GetNextTxId(meta), productId);
+    std::vector<GameMetaStateEntity*> chests{&CreateChest(meta, info.Id, seed)};
+    if (IsDoubled(meta, info)) chests.push_back(&CreateChest(meta, info.Id, Following(seed)));
+    Record(meta, info, governorGameTime, chests);
+    return chests.back()->itemId().Value;
 }
 
 engine::TimeSpan TransactionTools::GetCooldownTimerForItem(GameMetaStateContext& meta, std::string_view productId,

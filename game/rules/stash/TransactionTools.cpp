@@ -9,6 +9,21 @@
 
 namespace game {
 
+void TransactionTools::AddEntry(GameMetaStateContext& meta, Tx_TxType type,
+                                std::span<GameMetaStateEntity* const> newItems,
+                                const std::function<void(GameMetaStateEntity& entry)>& tell) {
+    const int transaction = GetNextTxId(meta);
+    std::vector<int> ids;
+    for (GameMetaStateEntity* item : newItems) {
+        item->AddTxOrigin(transaction);
+        ids.push_back(item->itemId().Value);
+    }
+    GameMetaStateEntity& entry = *meta.CreateEntity();
+    if (!ids.empty()) entry.AddTxItemsCreated(std::move(ids));
+    tell(entry);
+    entry.AddTx(transaction, type);
+}
+
 GameMetaStateEntity* TransactionTools::GetLatestCheckpoint(GameMetaStateContext& meta) {
     GameMetaStateEntity* latest = nullptr;
     for (GameMetaStateEntity* entity : meta.GetGroup(GameMetaStateMatcher::TxCp)->GetEntities()) {

@@ -1,6 +1,7 @@
 #pragma once
 #include <cstdint>
 #include <functional>
+#include <span>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -15,10 +16,12 @@ enum class Tx_TxType : int32_t;
 
 /// The log of everything the player won and spent. The backend's latest checkpoint confirms all that came before it,
 /// and whatever he owns follows from that checkpoint and the entries after it: nothing is counted elsewhere.
-///
-/// An entry is an entity with `Tx`. It gets that last, when all else is in place: who listens for entries sees whole
-/// ones.
 namespace TransactionTools {
+
+/// Writes an entry, an entity with `Tx`. The new items know that they come from it, and it knows them; `tell` adds what
+/// it says besides. `Tx` comes last: who listens for entries sees whole ones.
+void AddEntry(GameMetaStateContext& meta, Tx_TxType type, std::span<GameMetaStateEntity* const> newItems,
+              const std::function<void(GameMetaStateEntity& entry)>& tell);
 
 /// None without any.
 GameMetaStateEntity* GetLatestCheckpoint(GameMetaStateContext& meta);
