@@ -14,6 +14,7 @@
 #include "game/content/LevelTierBoosts.h"
 #include "game/content/Prestige.h"
 #include "game/lib/ResourceTools.h"
+#include "game/rules/quests/GuideQuests.h"
 #include "game/rules/research/TechStateTools.h"
 
 namespace simulate {
@@ -24,30 +25,6 @@ using enum BuildingType;
 namespace {
 
 constexpr double kNever = std::numeric_limits<double>::infinity();
-
-struct Goal {
-    enum class Of { Castle, Land, Forest, Building } of;
-    BuildingType kind;
-    int level, count;
-    size_t category;
-    double reward;
-};
-// The guide quests of the first hours; they begin anew after a reset.
-constexpr Goal kGoals[] = {
-    {Goal::Of::Castle, Castle, 2, 1, 0, 100},           {Goal::Of::Castle, Castle, 3, 1, 0, 1000},
-    {Goal::Of::Castle, Castle, 4, 1, 0, 1000},          {Goal::Of::Castle, Castle, 7, 1, 0, 1e6},
-    {Goal::Of::Castle, Castle, 10, 1, 0, 1e9},          {Goal::Of::Castle, Castle, 13, 1, 0, 1e9},
-    {Goal::Of::Castle, Castle, 15, 1, 0, 2e9},          {Goal::Of::Land, Count, 4, 1, 0, 100},
-    {Goal::Of::Forest, Count, 1, 1, 0, 1000},           {Goal::Of::Building, Foodgatherer, 1, 2, 0, 200},
-    {Goal::Of::Building, Woodcutter, 1, 1, 1, 10},      {Goal::Of::Building, Woodcutter, 10, 1, 1, 100},
-    {Goal::Of::Building, Hunter, 1, 1, 0, 1e4},         {Goal::Of::Building, Stockpile, 1, 1, 0, 5e4},
-    {Goal::Of::Building, Stockpile, 10, 1, 1, 1e4},     {Goal::Of::Building, FoodStore, 5, 1, 0, 100},
-    {Goal::Of::Building, FoodStore, 10, 1, 0, 500},     {Goal::Of::Building, FoodStore, 25, 1, 0, 1000},
-    {Goal::Of::Building, FoodStore, 25, 2, 0, 1e4},     {Goal::Of::Building, Foodgatherer, 25, 1, 0, 500},
-    {Goal::Of::Building, Foodgatherer, 25, 2, 0, 1000}, {Goal::Of::Building, Foodgatherer, 50, 1, 0, 1000},
-    {Goal::Of::Building, Foodgatherer, 50, 3, 1, 1e4},
-};
-constexpr double kPrestigeWithoutGoals = 20000;
 
 constexpr BuildingType kStores[] = {FoodStore, Stockpile, Library};
 
@@ -407,33 +384,32 @@ void Realm::Upgrade(BuildingType type, int levels) {
 }
 
 void Realm::MeetGoals() {
-    if (prestige > kPrestigeWithoutGoals) return;
-    for (size_t i = 0; i < std::size(kGoals); ++i) {
-        const Goal& goal = kGoals[i];
-        if (goals_.contains(i)) continue;
-        int reached = 0;
-        switch (goal.of) {
-            case Goal::Of::Castle:
-                reached = castle;
-                break;
-            case Goal::Of::Land:
-                reached = Lands();
-                break;
-            case Goal::Of::Forest:
-                reached = used.contains(TerrainType::Forest) ? 1 : 0;
-                break;
-            case Goal::Of::Building: {
-                const auto built = buildings.find(goal.kind);
-                if (built == buildings.end()) break;
-                const auto high = std::ranges::count_if(built->second, [&](int level) { return level >= goal.level; });
-                reached = high >= goal.count ? goal.level : 0;
-            }
-        }
-        if (reached < goal.level) continue;
-        goals_.insert(i);
-        stock[goal.category] += goal.reward;
-        collected[goal.category] += goal.reward;
+    static const std::vector<Goal> goals = AllGoals(true);
+    if (prestige > kMostPrestigeWithGoals) return;
+    for (const Goal& goal : goals) {
+        if (goal.when == Goal::WithNewGuideQuests || !IsMet(goal) || !goals_.insert(goal.id).second) continue;
+        const auto category = static_cast<size_t>(ResourceTools::GetCategory(goal.reward.T));
+        stock[category] += goal.reward.V;
+        collected[category] += goal.reward.V;
     }
+}
+
+bool Realm::IsMet(const Goal& goal) const {
+    switch (goal.what) {
+        case Goal::Unlock:
+            return false;  // earns nothing
+        case Goal::OwnFourth:
+            return Lands() >= 4;
+        case Goal::OwnForest:
+            return used.contains(TerrainType::Forest);
+        case Goal::Build:
+        case Goal::Automate:
+            break;
+    }
+    if (goal.kind == Castle) return castle >= goal.level;
+    const auto built = buildings.find(goal.kind);
+    return built != buildings.end() &&
+           std::ranges::count_if(built->second, [&](int level) { return level >= goal.level; }) >= goal.count;
 }
 
 double Realm::ResetGain() const {

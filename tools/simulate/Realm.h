@@ -7,6 +7,10 @@
 #include "tools/simulate/Kinds.h"
 #include "tools/simulate/Villages.h"
 
+namespace game {
+struct Goal;
+}
+
 namespace simulate {
 
 inline constexpr double kDay = 86400;
@@ -79,12 +83,13 @@ private:
     std::pair<double, size_t> Tapping() const;
     void FinishResearch();
     double ResearchCost(const std::string& tech) const;
+    bool IsMet(const game::Goal& goal) const;
 
     std::map<std::string, int> techs_;
     std::string research_;
     double paid_ = 0, bestPace_ = 0;
     std::set<std::string> seen_;
-    std::set<size_t> goals_;
+    std::set<std::string> goals_;  // that are met
     size_t gifts_ = 0;
     Villages villages_;
     std::map<game::BuildingType, double> boosts_, output_;
