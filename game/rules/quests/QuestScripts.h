@@ -15,6 +15,8 @@ std::string CastlePopupId(const CastleUnlocks::Unlock& unlock);
 /// Answers the one of level 2, whether or not it is complete.
 std::string CreateCastleUnlockPopupQuests(Contexts& contexts);
 
+/// The quest that leads through the tutorial, and the last step that waits for the player; those after it only speak.
+inline constexpr const char *kTutorial = "NQQ_1", *kLastGuidedStep = "NQQ_1.12_X";
 /// The first minutes of a new player, the mark that they are over, and what is hidden until then.
 void CreateTutorial(Contexts& contexts, const std::string& castleLevel2Quest);
 

@@ -32,7 +32,7 @@ void CreateQuest1(Contexts& contexts, const std::string& castleLevel2Quest) {
         return NumberExt::ToIdleNumShort(BalanceTools::BuildCost(Castle, 2, 1, contexts)[ResourceType::Food]);
     };
 
-    CreateQuest(*contexts.quest, "NQQ_1")
+    CreateQuest(*contexts.quest, QuestScripts::kTutorial)
         .CreateStep("-1", true)
         .ExclusiveUntilQuestComplete()
         .ActionRestrictCellInput(kNoCell)
@@ -43,7 +43,7 @@ void CreateQuest1(Contexts& contexts, const std::string& castleLevel2Quest) {
 
         // The first tile. From here on nothing is saved.
         .CreateNext("0")
-        .ActionSupressSaveGame("NQQ_1")
+        .ActionSupressSaveGame(QuestScripts::kTutorial)
         .ActionRestrictCellInput({{"FIRST"}})
         .ComboTapHexInputWhitelistStays("FIRST", false, Say("Tutorial/TapThisTile"))
         .ActionSendAnalyticsEvent("1_TAPLAND")
@@ -146,7 +146,7 @@ void CreateQuest1(Contexts& contexts, const std::string& castleLevel2Quest) {
         .ComboTapButton("BTN_GLOBALBUILD", Say("Tutorial/BuildA", Name(FoodStore)))
         .ExitCondsBegin().AnyTileHasBuilding(FoodStore).ExitCondsEnd()
         .ActionSendAnalyticsEvent("11_FOODSTORE")
-        .CreateNext("12")
+        .CreateNext("12")  // the last guided step
         .ComboTapHexInputWhitelistStays("FIRST", true, Say("Tutorial/27"))
         .CreateNext("13")
         .ActionPopupMessage(Say("Tutorial/28"), 5)
@@ -159,7 +159,7 @@ void CreateQuest1(Contexts& contexts, const std::string& castleLevel2Quest) {
         .ActionPopupMessage(Say("Tutorial/31"))
         .ActionPopupMessage(Say("Tutorial/32"))
         .ActionPopupMessage(Say("Tutorial/33"))
-        .ActionAllowSaveGame("NQQ_1")
+        .ActionAllowSaveGame(QuestScripts::kTutorial)
         .ActionHighlightOff()
         .ActionRestrictCellInput({})
         .ActionQuestComplete();
@@ -168,7 +168,7 @@ void CreateQuest1(Contexts& contexts, const std::string& castleLevel2Quest) {
 void CreateQuestEnd(Contexts& contexts) {
     CreateQuest(*contexts.quest, "NQ_END")
         .CreateStep("CHECK", true)
-        .ExitCondsBegin().QuestComplete("NQQ_1").ExitCondsEnd()
+        .ExitCondsBegin().QuestComplete(QuestScripts::kTutorial).ExitCondsEnd()
         .CreateNext("1")
         .ActionQuestComplete();
 }
@@ -197,7 +197,7 @@ void CreateQuestDisableHUDButtonsDuringTut(Contexts& contexts) {
 
 void QuestScripts::CreateTutorial(Contexts& contexts, const std::string& castleLevel2Quest) {
     if (CreateNewQuestsSystem::IsTutorialComplete(contexts)) return;
-    if (!CreateNewQuestsSystem::IsQuestComplete(contexts, "NQQ_1")) CreateQuest1(contexts, castleLevel2Quest);
+    if (!CreateNewQuestsSystem::IsQuestComplete(contexts, kTutorial)) CreateQuest1(contexts, castleLevel2Quest);
     CreateQuestEnd(contexts);
     CreateQuestDisableHUDButtonsDuringTut(contexts);
 }

@@ -12,23 +12,22 @@
 #include "game/entities/QuestContext.h"
 #include "game/lib/GridExt.h"
 #include "game/map/HexCell3D.h"
+#include "game/rules/quests/QuestScripts.h"
 #include "game/widgets/UiController.h"
 
 namespace game {
 namespace {
 
-constexpr std::string_view kTutorial = "NQQ_1", kLastGuidedStep = "NQQ_1.12_X";
-
 /// From the moment when the tutorial takes the lock until it only has its closing words to say.
 bool IsGuided() {
     QuestContext& quests = *Contexts::sharedInstance().quest;
-    if (!quests.hasExclusiveLock() || quests.exclusiveLock().Owner != kTutorial) return false;
+    if (!quests.hasExclusiveLock() || quests.exclusiveLock().Owner != QuestScripts::kTutorial) return false;
     const QuestEntity* quest = quests.GetEntityWithQuestId(quests.exclusiveLock().Owner);
     if (!quest) return false;
     for (const std::string& id : quest->quest().StepIds) {
         const QuestEntity* step = quests.GetEntityWithStepId(id);
         if (step && step->isListening()) return true;
-        if (id == kLastGuidedStep) return false;
+        if (id == QuestScripts::kLastGuidedStep) return false;
     }
     return false;
 }

@@ -5,6 +5,7 @@
 #include "game/rules/frame/SettingUp.h"
 #include "game/rules/quests/CreateNewQuestsSystem.h"
 #include "game/rules/quests/PassedQuests.h"
+#include "game/rules/quests/QuestScripts.h"
 #include "tests/game/Realm.h"
 
 namespace game {
@@ -93,7 +94,8 @@ TEST_F(QuestScripts, NameOnlyWhatExists) {
 TEST_F(QuestScripts, BeginWhereThePlayerIs) {
     BeginWith({});
     EXPECT_EQ(quests.GetGroup(QuestMatcher::GuideQuest)->count(), 24);
-    EXPECT_TRUE(IsThere("NQQ_1"));
+    EXPECT_TRUE(IsThere(game::QuestScripts::kTutorial));
+    EXPECT_TRUE(quests.GetEntityWithStepId(game::QuestScripts::kLastGuidedStep));
     realm.PlayFrames(3);
     EXPECT_TRUE(IsComplete("UPINFO_0_10")) << "a new player has no news to read";
 
