@@ -5,11 +5,11 @@
 namespace game {
 
 bool CellStateTools::HasAllCellStateFlags(const GameEntity& cell, CellStates flags) {
-    return cell.hasCellState() && (cell.cellState().States & flags) == flags;
+    return cell.hasCellState() && HasAll(cell.cellState().States, flags);
 }
 
 bool CellStateTools::HasOneOfCellStateFlags(const GameEntity& cell, CellStates flags) {
-    return cell.hasCellState() && (cell.cellState().States & flags) != CellStates{};
+    return cell.hasCellState() && HasAny(cell.cellState().States, flags);
 }
 
 void CellStateTools::AddCellStateFlags(GameEntity& cell, CellStates flags) {

@@ -29,7 +29,7 @@ std::string PairText(const std::pair<int, int>& pair) { return Format("[{0}, {1}
 std::string TextOf(const CellState& component) {
     std::vector<std::string_view> flags;
     for (const auto& [flag, name] : EnumNames<CellStates>::entries) {
-        if (flag != CellStates{} && (component.States & flag) == flag) flags.push_back(name);
+        if (flag != CellStates{} && HasAll(component.States, flag)) flags.push_back(name);
     }
     return "CSt_" + ToSeparatedList(flags, ", ");
 }

@@ -93,7 +93,7 @@ GameUiMode_Mode ViewModelContextExt::GetUiMode(ViewModelContext& viewModel) {
     return viewModel.hasGameUiMode() ? viewModel.gameUiMode().Value : GameUiMode_Mode::Normal;
 }
 bool ViewModelContextExt::IsMultiClaimActive(ViewModelContext& viewModel) {
-    return (GetUiMode(viewModel) & GameUiMode_Mode::MultiClaim) != GameUiMode_Mode{};
+    return HasAll(GetUiMode(viewModel), GameUiMode_Mode::MultiClaim);
 }
 
 }  // namespace game

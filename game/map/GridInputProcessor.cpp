@@ -23,13 +23,11 @@ using Mode = GameUiMode_Mode;
 
 constexpr double kSecondTapTime = 1, kDoubleTapTime = 0.3;  // seconds
 
-bool Has(Mode mode, Mode flag) { return (mode & flag) == flag; }
-
 bool LetsTapsThrough(Mode mode) {
     static constexpr Mode kOpen[] = {Mode::Normal,          Mode::Upgrade, Mode::BuildLocationHighlight,
                                      Mode::ResetGame,       Mode::Destroy, Mode::VillageTileSwap,
                                      Mode::TradeRouteSelect};
-    return Has(mode, Mode::Claim) || std::ranges::find(kOpen, mode) != std::end(kOpen);
+    return HasAll(mode, Mode::Claim) || std::ranges::find(kOpen, mode) != std::end(kOpen);
 }
 
 }  // namespace
@@ -52,7 +50,7 @@ void GridInputProcessor::Tap(HexCoord pos) {
     if (!contexts_.game->terrainData().Data.Contains(pos) || !IsAllowedByWhiteList(pos)) return;
     const Mode mode = ViewModelContextExt::GetUiMode(*contexts_.viewModel);
     if (!LetsTapsThrough(mode)) return;
-    if (Has(mode, Mode::MultiClaim)) return ClaimAt(pos);
+    if (HasAll(mode, Mode::MultiClaim)) return ClaimAt(pos);
 
     const double now = engine::Clock::Main().RealTimeSinceStart(), since = now - timeOfLastTap_;
     const bool hasCollected = pos == posOfLastTap_ && since < kSecondTapTime && Collect(pos);

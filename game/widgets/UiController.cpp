@@ -260,7 +260,7 @@ void UiController::ShowLandToClaim() {
     for (const GameEntity* cell : contexts.game->GetEntitiesWithLockState(LockStates::Unlockable)) {
         if (GridEntityExt::IsBandit(*cell) || cell->hasConstruction()) continue;
         const State state = GameRules::IsBuildingAllowed(contexts, *cell, BuildingType::Settlement);
-        ((state & State::Executable) != State{} ? open : locked).push_back(GridEntityExt::GetCellPosition(*cell));
+        (HasAll(state, State::Executable) ? open : locked).push_back(GridEntityExt::GetCellPosition(*cell));
     }
     SelectNearest(contexts, open.empty() ? locked : open);
 }

@@ -25,8 +25,7 @@ void UiModeObserver::OnEnabled() {
 
 void UiModeObserver::ApplyMode() {
     ViewModelContext& viewModel = *Contexts::sharedInstance().viewModel;
-    if (viewModel.hasGameUiMode())
-        Object().SetActive((viewModel.gameUiMode().Value & ActiveInMode) != GameUiMode_Mode{});
+    if (viewModel.hasGameUiMode()) Object().SetActive(HasAny(viewModel.gameUiMode().Value, ActiveInMode));
 }
 
 /// "Claim, MultiClaim"

@@ -165,7 +165,7 @@ private:
         const State allowed = GameRules::IsBuildingAllowed(contexts_, cell, BuildingType::Settlement);
         const bool isConnected = allowed == State::Locked && GridEntityExt::IsUnlockableWithConnector(cell);
         const bool isFreeTile = VillageTools::IsFreelyClaimableVillageTile(contexts_, &cell, false);
-        if (isFreeTile || isConnected || (allowed & State::Executable) != State{}) {
+        if (isFreeTile || isConnected || HasAll(allowed, State::Executable)) {
             Mark(cell, model, isFreeTile, isConnected);
         } else {
             RemoveInfo(contexts_, cell);

@@ -111,7 +111,7 @@ private:
     State Ask(const GameEntity& cell, BuildingType type, int amount) {
         constexpr int kAsManyAsPossible = std::numeric_limits<int>::max();
         const State permission = GameRules::IsBuildingAllowed(contexts_, cell, type);
-        State state = (permission & State::Executable) == State::Executable ? State{} : permission;
+        State state = HasAll(permission, State::Executable) ? State{} : permission;
         const int nextLevel = EconomyUtils::DetermineNextLevel(cell, type);
         const int levels =
             BalanceTools::GetPurchasableLevels(type, nextLevel, amount == kAsManyAsPossible ? 1 : amount, contexts_);

@@ -106,7 +106,7 @@ private:
                  ->Listen(GroupEvent::AddedOrRemoved, [this](GameEntity&, int index, void* component) {
                      if (index != GameComponentsLookup::CellState) return;
                      const CellStates states = static_cast<const CellState*>(component)->States;
-                     if ((states & kHalted) != CellStates{}) MarkDirty();
+                     if (HasAny(states, kHalted)) MarkDirty();
                  }));
     }
 

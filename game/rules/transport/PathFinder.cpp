@@ -17,13 +17,9 @@ constexpr size_t kMostOpen = 10000;
 constexpr int16_t kUsualEnergy = 5, kUnlimitedEnergy = 32767, kEnergyToFirstPost = 1, kEnergyFromPost = 8;
 constexpr float kStepCost = 1, kIntoWildernessCost = 2000;
 
-bool Has(const PathBlacklistAndOptions& options, PfOptions option) {
-    return (options.Options & option) != PfOptions::None;
-}
-
-int16_t StartEnergy(const PathBlacklistAndOptions& options) {
-    if (Has(options, PfOptions::UnlimitedPathLength)) return kUnlimitedEnergy;
-    return Has(options, PfOptions::TradePostBoostedRemoteSourceToVillageMode) ? kEnergyToFirstPost : kUsualEnergy;
+int16_t StartEnergy(PfOptions options) {
+    if (HasAll(options, PfOptions::UnlimitedPathLength)) return kUnlimitedEnergy;
+    return HasAll(options, PfOptions::TradePostBoostedRemoteSourceToVillageMode) ? kEnergyToFirstPost : kUsualEnergy;
 }
 
 AStarNode NodeAt(HexCoord place, int energy) {
@@ -36,8 +32,8 @@ HexPath PathFinder::Find(HexCoord start, HexCoord goal, const PathBlacklistAndOp
     const TerrainTools::EntityGrid& cells = game_.terrainEntityGrid().Grid;
     if (!cells.Contains(start) || !cells.Contains(goal)) return nullptr;
 
-    const bool postsRefill = Has(options, PfOptions::TradePostBoostedRemoteSourceToVillageMode);
-    Begin(start, goal, StartEnergy(options));
+    const bool postsRefill = HasAll(options.Options, PfOptions::TradePostBoostedRemoteSourceToVillageMode);
+    Begin(start, goal, StartEnergy(options.Options));
     while (!open_.empty()) {
         if (open_.size() > kMostOpen) throw std::runtime_error("Too much");
         const int32_t current = TakeBest();
@@ -117,11 +113,11 @@ HexPath PathFinder::PathTo(int32_t step) const {
 bool PathFinder::MayCross(HexCoord place, const PathBlacklistAndOptions& options) const {
     const GameEntity* cell = game_.terrainEntityGrid().Grid[place].Get();
     if (!cell) return false;
-    const bool isOpen = cell->isPlayerOwned() || Has(options, PfOptions::AllowUnowned) ||
-                        (Has(options, PfOptions::AllowVillageTiles) &&
+    const bool isOpen = cell->isPlayerOwned() || HasAll(options.Options, PfOptions::AllowUnowned) ||
+                        (HasAll(options.Options, PfOptions::AllowVillageTiles) &&
                          CellStateTools::HasAllCellStateFlags(*cell, CellStates::AffectedByVillage));
     return isOpen && std::ranges::find(options.Blacklist, place) == options.Blacklist.end() &&
-           !(Has(options, PfOptions::ForbidConnectors) && GridEntityExt::IsLandConnector(*cell));
+           !(HasAll(options.Options, PfOptions::ForbidConnectors) && GridEntityExt::IsLandConnector(*cell));
 }
 
 bool PathFinder::CanGo(HexCoord from, HexCoord direction) const {

@@ -64,7 +64,7 @@ private:
             constexpr State kNotOffered = State::NotAllowed | State::OccupiedWithOtherBuilding | State::InvalidTerrain;
             const auto states = contexts_.input->isBuildCommandExecutable().IsExecutable;
             for (const auto& [type, state] : states) {
-                if ((state & kNotOffered) == State{}) Offer(*cell, type, state, count++);
+                if (!HasAny(state, kNotOffered)) Offer(*cell, type, state, count++);
             }
         }
         for (ViewModelEntity* info : infos_->GetEntities()) {
@@ -89,7 +89,7 @@ private:
         info.State = state;
         info.Level = cell.hasLevel() ? cell.level().Data : 0;
         const int nextLevel = EconomyUtils::DetermineNextLevel(cell, type);
-        info.IsUpgrade = nextLevel > 1 && (state & State::Upgradable) != State{};
+        info.IsUpgrade = nextLevel > 1 && HasAll(state, State::Upgradable);
         ChooseLevels(info, nextLevel);
 
         info.BuildCost.CopyFrom(EconomyUtils::BuildCost(cell, type, nextLevel, info.Amount, contexts_));

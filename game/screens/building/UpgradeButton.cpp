@@ -151,8 +151,8 @@ private:
     void UpdateUi(const SelectedGridCellBuildInfo* info) override {
         const float share = info ? EconomyUtils::CanPayPercent(info->BuildCost, info->ResourcesAvailable) : 0;
         slider_->SetSize(share);
-        constexpr auto kNoMore = IsBuildCommandExecutable_State::MaxLevelReached;
-        slider_->Object().SetActive(info && share < 1 && (info->State & kNoMore) != kNoMore);
+        slider_->Object().SetActive(info && share < 1 &&
+                                    !HasAll(info->State, IsBuildCommandExecutable_State::MaxLevelReached));
     }
     engine::Ref<engine::ScrollBar> slider_{this, "upgrade/payable"};
 };

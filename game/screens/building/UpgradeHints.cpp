@@ -83,8 +83,8 @@ private:
 
     static bool IsFarAway(const SelectedGridCellBuildInfo& info) {
         constexpr double kThreeHours = 3 * 3600, kEnoughPrestige = 100'000;
-        constexpr auto kNoMore = IsBuildCommandExecutable_State::MaxLevelReached;
-        return info.Type == BuildingType::Castle && (info.State & kNoMore) != kNoMore && info.Eta > kThreeHours &&
+        return info.Type == BuildingType::Castle &&
+               !HasAll(info.State, IsBuildCommandExecutable_State::MaxLevelReached) && info.Eta > kThreeHours &&
                RemoteConfig::ShouldShowResetHint(Contexts::sharedInstance()) &&
                PrestigeExtension::GetCurrentPrestige(*Contexts::sharedInstance().gameMetaState) < kEnoughPrestige;
     }

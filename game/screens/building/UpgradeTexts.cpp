@@ -28,9 +28,7 @@ using Info = SelectedGridCellBuildInfo;
 
 // Prices
 
-bool IsAtMaxLevel(const Info& info) {
-    return (info.State & IsBuildCommandExecutable_State::MaxLevelReached) != IsBuildCommandExecutable_State{};
-}
+bool IsAtMaxLevel(const Info& info) { return HasAll(info.State, IsBuildCommandExecutable_State::MaxLevelReached); }
 
 /// A new player learns where the wood for his first stores comes from.
 bool NeedsMaterialHint(Contexts& contexts, const Info& info) {

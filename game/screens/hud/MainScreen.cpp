@@ -24,7 +24,7 @@ private:
         const bool isWide = beside.isWide;
         const Mode mode = ViewModelContextExt::GetUiMode(*Contexts::sharedInstance().viewModel);
         // They would lie over some of the tiles.
-        const bool isPicking = (mode & kPicking) != Mode{};
+        const bool isPicking = HasAny(mode, kPicking);
         bar_->SetActive(!isWide && HasPlaces(*bar_));
         rail_->SetActive(beside.hasRail && !isPicking && HasPlaces(*rail_));
         goals_->SetActive(isWide ? beside.hasGoals && !isPicking : mode == Mode::Normal);

@@ -27,8 +27,6 @@ namespace {
 using State = IsBuildCommandExecutable_State;
 constexpr double kPaidUpTo = 0.01;
 
-bool Has(State mask, State flag) { return (mask & flag) != State{}; }
-
 std::string Red(std::string_view term) { return "<style=missingresource>" + T(term) + "</style>"; }
 std::string Missing(std::string_view term) { return "\n" + Red(term); }
 
@@ -133,14 +131,14 @@ std::string ClaimTexts::Describe(Contexts& contexts, const GameEntity& cell, con
     } else {
         text = LandCost(contexts, cell, cost);
         if (GridEntityExt::IsUnlockableWithConnector(cell)) text += ConnectorCost(contexts, cell);
-        if (Has(allowed, State::ContentLocked)) text += MissingUnlock(cell.terrain().Type);
+        if (HasAll(allowed, State::ContentLocked)) text += MissingUnlock(cell.terrain().Type);
     }
-    if (Has(allowed, State::Locked)) text += OutOfReach(cell);
-    if (Has(allowed, State::ForbiddenByQuest)) text += Missing("Label/CompleteQuestFirst");
+    if (HasAll(allowed, State::Locked)) text += OutOfReach(cell);
+    if (HasAll(allowed, State::ForbiddenByQuest)) text += Missing("Label/CompleteQuestFirst");
     const bool isGift = VillageTools::IsFreelyClaimableVillageTile(contexts, &cell, false);
     if (GameRules::HasNeutralVillageBuilding(&cell) && !cell.isHidden() && !isGift)
         text += Missing("Label/UnlockedByVillageQuest");
-    if (Has(allowed, State::GetSomeGrassland)) text += Missing("Label/GetSomeGrassland");
+    if (HasAll(allowed, State::GetSomeGrassland)) text += Missing("Label/GetSomeGrassland");
     return text;
 }
 

@@ -31,8 +31,6 @@ namespace {
 
 using State = IsBuildCommandExecutable_State;
 
-bool Has(State mask, State flags) { return (mask & flags) != State{}; }
-
 void PostBuildCommand(Contexts& contexts, const GameEntity& cell, BuildingType type) {
     contexts.input->CreateEntity()->AddBuildInputCommand(GridEntityExt::GetCellPosition(cell), type, 1, false, 0);
 }
@@ -195,8 +193,9 @@ void GlobalBuildListElement::ShowName(State state) {
     std::string text = "<uppercase>" + BuildingTypeTools::GetName(entry_.Type) + "</uppercase>";
     const TerrainType terrain = GameRules::GetTerrainForBuilding(entry_.Type);
     if (terrain != TerrainType::Count) {
-        text += Has(state, State::InvalidTerrain | State::RareResourceRequired) ? "\n<size=-4><style=error_buildentry>"
-                                                                                : "\n<size=-4><style=good_buildentry>";
+        text += HasAny(state, State::InvalidTerrain | State::RareResourceRequired)
+                    ? "\n<size=-4><style=error_buildentry>"
+                    : "\n<size=-4><style=good_buildentry>";
         text += TerrainTypeTools::GetName(terrain);
     }
     const ResourceType rare = GameRules::RareResourceForBuilding(entry_.Type);
@@ -230,11 +229,11 @@ std::string GlobalBuildListElement::LockText(State state) const {
                                                                                      : T("Research/Research");
         return T("Label/RequiresSingle") + "\n" + by;
     }
-    if (Has(state, State::TooLong)) {
+    if (HasAll(state, State::TooLong)) {
         return T("Label/ConnectorTooLong", TechStateTools::GetMaxConnectorLength(Contexts::sharedInstance(), type));
     }
-    if (Has(state, State::WrongDirection)) return T("Label/WrongDirection");
-    return Has(state, State::TooCloseToVillage) ? T("Label/VillageTooCloseError") : "";
+    if (HasAll(state, State::WrongDirection)) return T("Label/WrongDirection");
+    return HasAll(state, State::TooCloseToVillage) ? T("Label/VillageTooCloseError") : "";
 }
 
 void GlobalBuildListElement::Acknowledge() {

@@ -165,7 +165,7 @@ private:
                                      State::BuildingInProgress | State::InvalidTerrain | State::Upgradable;
         if (type == BuildingType::Count || !contexts.input->hasIsBuildCommandExecutable()) return false;
         const State* state = contexts.input->isBuildCommandExecutable().IsExecutable.Find(type);
-        return state && (*state & kObstacles) == State{};
+        return state && !HasAny(*state, kObstacles);
     }
 
     RefList<Toggle> categories{this, "categories"};

@@ -71,10 +71,10 @@ private:
         const auto& states = contexts_.input->isBuildCommandExecutable().IsExecutable;
         std::ranges::stable_sort(types, {}, [&](BuildingType type) {
             const State state = states.ValueOr(type, State{});
-            const bool isLocked = (state & State::ContentLocked) != State{};
+            const bool isLocked = HasAll(state, State::ContentLocked);
             const int castle = isLocked ? CastleUnlocks::GetLevelForBuildingUnlock(type) : 0;
             return std::tuple(isLocked, isLocked && castle <= 0 ? std::numeric_limits<int>::max() : castle,
-                              (state & State::InvalidTerrain) != State{});
+                              HasAll(state, State::InvalidTerrain));
         });
         return types;
     }

@@ -138,7 +138,7 @@ public:
         listening_ = group->OnEntityRemoved.Subscribe([this](GameEntity& cell, int index, void* component) {
             if (index != GameComponentsLookup::CellState) return;
             const CellStates before = static_cast<const CellState*>(component)->States;
-            if ((before & kTarget) == kTarget) noted_.push_back(&cell);
+            if (HasAll(before, kTarget)) noted_.push_back(&cell);
         });
     }
 
