@@ -6,13 +6,22 @@ namespace game {
 class Contexts;
 class GameEntity;
 
-/// What a BuildInputCommand may do. Whoever offers one asks here first.
+/// May this be built? Each answer asks the one before it:
+/// - the rules, `GameRules::IsBuildingAllowed`, name all that is in the way. Texts that tell why ask them.
+/// - the command does what IsAllowed and CanBuild say. Whoever sends a BuildInputCommand by himself asks these.
+/// - a button for the selected cell asks CanOffer or CanOrder whether it can be pressed.
 namespace BuildCommand {
 
 /// Whatever it costs. Another building is only replaced by force.
 bool IsAllowed(Contexts& contexts, const GameEntity& cell, BuildingType type, bool forceReplace);
 /// Whether it would begin now.
 bool CanBuild(Contexts& contexts, const GameEntity& cell, BuildingType type, bool forceReplace);
+
+/// Whether another building than the present one could stand there, whatever it costs. Before one is replaced the
+/// player is asked.
+bool CanOffer(Contexts& contexts, const GameEntity* cell, BuildingType type);
+/// Whether the selected cell's panel found the building, or its next level, possible and payable when it last looked.
+bool CanOrder(Contexts& contexts, BuildingType type);
 
 }  // namespace BuildCommand
 }  // namespace game

@@ -8,53 +8,11 @@
 #include "game/entities/InputContext.h"
 #include "game/rules/building/BuildCommand.h"
 #include "game/rules/building/BuildingPrices.h"
-#include "game/rules/building/CellRules.h"
-#include "game/rules/building/GameRules.h"
 #include "game/rules/economy/EconomyUtils.h"
 #include "game/rules/frame/System.h"
-#include "game/rules/land/TerrainTools.h"
 #include "game/rules/villages/VillageTools.h"
 
 namespace game {
-namespace {
-
-using State = IsBuildCommandExecutable_State;
-
-bool Has(State state, State flag) { return (state & flag) == flag; }
-
-}  // namespace
-
-bool BuildCommand::IsAllowed(Contexts& contexts, const GameEntity& cell, BuildingType type, bool forceReplace) {
-    if (contexts.input->hasRestrictBuildInput()) {
-        const auto& forbidden = contexts.input->restrictBuildInput().Restrictions;
-        if (std::ranges::find(forbidden, GridEntityExt::GetCellPosition(cell)) != forbidden.end()) return false;
-    }
-    if (GridEntityExt::IsBandit(cell)) return false;  // they must be fought
-    const State permission = GameRules::IsBuildingAllowed(contexts, cell, type);
-    const bool isOccupied = permission == State::OccupiedWithOtherBuilding;
-    if (!isOccupied && !Has(permission, State::Executable) && !Has(permission, State::Upgradable)) return false;
-
-    const BuildingType present = GridEntityExt::GetBuildingType(&cell);
-    const bool isOther = type != present;
-    // Land is claimed once, with what stands there.
-    const bool isSettlement = type == BuildingType::Settlement;
-    if (cell.isPlayerOwned() ? isSettlement : isOther && !isSettlement) return false;
-    if (isOther && GridEntityExt::IsLandConnector(cell) && !TerrainTools::CheckConnectivity(*contexts.game, cell))
-        return false;
-    if (GameRules::HasNeutralVillageBuilding(&cell) &&
-        !VillageTools::IsFreelyClaimableVillageTile(contexts, &cell, false)) {
-        return false;
-    }
-    const bool replaces = isOccupied && cell.hasBuilding() && isOther;
-    return !replaces || present == BuildingType::Settlement || forceReplace;
-}
-
-bool BuildCommand::CanBuild(Contexts& contexts, const GameEntity& cell, BuildingType type, bool forceReplace) {
-    if (!IsAllowed(contexts, cell, type, forceReplace)) return false;
-    const int nextLevel = EconomyUtils::DetermineNextLevel(cell, type);
-    return BalanceTools::GetPurchasableLevels(type, nextLevel, 1, contexts) > 0 &&
-           EconomyUtils::CanPayFromGlobal(*contexts.game, EconomyUtils::BuildCost(cell, type, nextLevel, 1, contexts));
-}
 
 /// Claims land, places buildings and upgrades them. No goods move yet: the construction draws them. A command that the
 /// rules or the player's stocks forbid is dropped.

@@ -8,6 +8,7 @@
 #include "game/entities/Contexts.h"
 #include "game/entities/InputContext.h"
 #include "game/lib/Text.h"
+#include "game/rules/building/BuildCommand.h"
 #include "game/rules/economy/EconomyUtils.h"
 #include "game/rules/quests/CreateNewQuestsSystem.h"
 #include "game/screens/building/MultiUpgradeButtonView.h"
@@ -51,19 +52,12 @@ private:
     static constexpr float kPressTime = 0.3f;
 
     void UpdateUi(const SelectedGridCellBuildInfo* info) override {
-        button_->SetInteractable(info && CanOrder(info->Type));
+        button_->SetInteractable(info && BuildCommand::CanOrder(Contexts::sharedInstance(), info->Type));
         if (!info) return;
         text_->SetText(info->Amount > 1 ? T("Button/Upgrade") + " x" + std::to_string(info->Amount)
                                         : T("Button/Upgrade"));
         face_->SetSkin(UpgradeTargets::ReachesTier(*info) ? "next" : "go");
         row_->SetData(*info);
-    }
-
-    static bool CanOrder(BuildingType type) {
-        using State = IsBuildCommandExecutable_State;
-        const State state =
-            Contexts::sharedInstance().input->isBuildCommandExecutable().IsExecutable.ValueOr(type, State{});
-        return state == State::OccupiedWithOtherBuilding || (state & State::Executable) == State::Executable;
     }
 
     void OnButtonClick() {

@@ -65,13 +65,10 @@ std::string BuildCostText(Contexts& contexts, const ResourceList& cost) {
     return text;
 }
 
-bool CanOffer(Contexts& contexts, const GameEntity* cell, BuildingType type) {
-    return cell && GridEntityExt::GetBuildingType(cell) != type && BuildCommand::IsAllowed(contexts, *cell, type, true);
-}
-
 bool OrderBuilding(Contexts& contexts, BuildingType type) {
     const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts);
-    if (!CanOffer(contexts, cell, type) || !BuildCommand::CanBuild(contexts, *cell, type, true)) return false;
+    if (!BuildCommand::CanOffer(contexts, cell, type) || !BuildCommand::CanBuild(contexts, *cell, type, true))
+        return false;
     PostBuildCommand(contexts, *cell, type);
     return true;
 }
@@ -92,7 +89,8 @@ void GlobalBuildListElement::OnClick(const engine::PointerEvent& event) {
     lastClick_ = -1;
     Contexts& contexts = Contexts::sharedInstance();
     const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts);
-    if (entry_.LockState != ContentLock::Unlocked || IsNotYetSeen(entry_.Type) || !CanOffer(contexts, cell, entry_.Type))
+    if (entry_.LockState != ContentLock::Unlocked || IsNotYetSeen(entry_.Type) ||
+        !BuildCommand::CanOffer(contexts, cell, entry_.Type))
         return;
     toggle_->SetOn(true);
     PostBuildCommand(contexts, *cell, entry_.Type);  // the price is looked at when it is carried out
@@ -135,7 +133,7 @@ void GlobalBuildListElement::SetBuildInfoEntity(const GlobalBuildInfo::Entry& en
     const State state = contexts.input->isBuildCommandExecutable().IsExecutable.ValueOr(entry.Type, State::NotAllowed);
     const std::string lock = LockText(state);
     const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts);
-    const bool isPossible = CanOffer(contexts, cell, entry.Type);
+    const bool isPossible = BuildCommand::CanOffer(contexts, cell, entry.Type);
 
     if (tutorial_ && before.Type != entry.Type) tutorial_->SetUiTag(ToString(entry.Type));
     OnSizeChanged();

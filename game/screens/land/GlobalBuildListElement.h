@@ -52,8 +52,6 @@ private:
     bool isOffered_ = false;
 };
 
-/// Whether the building could stand there, whatever it costs. In the place of another one the player is asked first.
-bool CanOffer(Contexts& contexts, const GameEntity* cell, BuildingType type);
 /// Asks for it to be built on the selected cell. False when that would be refused.
 bool OrderBuilding(Contexts& contexts, BuildingType type);
 
