@@ -10,6 +10,9 @@ constexpr std::string_view kLayers[] = {
     "engine/",        "game/lib/",     "game/entities/", "game/content/", "game/rules/", "game/saves/", "game/uplink/",
     "game/services/", "game/widgets/", "game/map/",      "game/screens/", "game/app/",   "game/"};
 
+/// Of the rules, those for carts know what the economy has found out, and not the other way round.
+constexpr std::string_view kEconomy = "game/rules/economy/", kCarts = "game/rules/transport/";
+
 /// The backend stands beside the screens: it uses what they use, and only the program itself knows it.
 constexpr std::string_view kBackend = "backend/", kHighestForBackend = "game/uplink/";
 
@@ -31,6 +34,8 @@ TEST(LayerTests, NoFileIncludesALayerAboveItsOwn) {
                 if (!line.starts_with("#include \"")) continue;
                 const std::string included = line.substr(10, line.rfind('"') - 10);
                 EXPECT_LE(LayerOf(included), LayerOf(file)) << file << " includes " << included;
+                EXPECT_FALSE(file.starts_with(kEconomy) && included.starts_with(kCarts))
+                    << file << " includes " << included;
                 const bool mayKnowBackend = file.starts_with(kBackend) || file == "game/main.cpp";
                 EXPECT_TRUE(mayKnowBackend || !included.starts_with(kBackend)) << file << " includes " << included;
                 ++includes;

@@ -7,7 +7,7 @@
 #include "game/content/Production.h"
 #include "game/lib/ResourceTools.h"
 #include "game/rules/building/GameRules.h"
-#include "game/rules/transport/TransportCapacity.h"
+#include "game/rules/economy/TransportCapacity.h"
 
 namespace simulate {
 

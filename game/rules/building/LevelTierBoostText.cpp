@@ -4,7 +4,7 @@
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/NumberExt.h"
 #include "game/lib/Text.h"
-#include "game/rules/transport/TransportCapacity.h"
+#include "game/rules/economy/TransportCapacity.h"
 
 namespace game {
 

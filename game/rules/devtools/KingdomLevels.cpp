@@ -13,9 +13,9 @@
 #include "game/lib/GridExt.h"
 #include "game/rules/building/BuildingPrices.h"
 #include "game/rules/building/GameRules.h"
+#include "game/rules/economy/TransportCapacity.h"
 #include "game/rules/land/LandConnectors.h"
 #include "game/rules/research/TechStateTools.h"
-#include "game/rules/transport/TransportCapacity.h"
 
 namespace game {
 namespace {

@@ -6,7 +6,7 @@
 #include "game/entities/GridEntityExt.h"
 #include "game/lib/Logger.h"
 #include "game/rules/frame/System.h"
-#include "game/rules/transport/PathCacheExt.h"
+#include "game/rules/land/PathCacheExt.h"
 
 namespace game {
 namespace {

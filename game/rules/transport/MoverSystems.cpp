@@ -10,8 +10,8 @@
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/lib/BuildingTypeTools.h"
+#include "game/rules/economy/TransportCapacity.h"
 #include "game/rules/frame/System.h"
-#include "game/rules/transport/TransportCapacity.h"
 
 namespace game {
 

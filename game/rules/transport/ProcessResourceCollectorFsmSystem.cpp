@@ -1,11 +1,11 @@
 #include "game/entities/Contexts.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/lib/Random.h"
+#include "game/rules/economy/TransportCapacity.h"
 #include "game/rules/frame/ReactiveFsmTransitionSystem.h"
 #include "game/rules/frame/System.h"
 #include "game/rules/transport/ResourceCollectorExtensions.h"
 #include "game/rules/transport/ResourceCollectorTools.h"
-#include "game/rules/transport/TransportCapacity.h"
 
 namespace game {
 

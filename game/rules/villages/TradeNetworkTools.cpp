@@ -10,7 +10,7 @@
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/GridExt.h"
 #include "game/rules/frame/System.h"
-#include "game/rules/transport/PathCacheExt.h"
+#include "game/rules/land/PathCacheExt.h"
 #include "game/rules/villages/VillageTools.h"
 
 namespace game {

@@ -15,10 +15,10 @@
 #include "game/lib/Text.h"
 #include "game/rules/boosts/BoostFactors.h"
 #include "game/rules/economy/BoostedProduction.h"
-#include "game/rules/prestige/PrestigeExtension.h"
+#include "game/rules/economy/TransportCapacity.h"
 #include "game/rules/governors/GovernorBoosts.h"
+#include "game/rules/prestige/PrestigeExtension.h"
 #include "game/rules/research/TechStateTools.h"
-#include "game/rules/transport/TransportCapacity.h"
 #include "game/widgets/Res.h"
 
 namespace game {

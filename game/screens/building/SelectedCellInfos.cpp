@@ -16,9 +16,9 @@
 #include "game/rules/building/LevelTierBoostText.h"
 #include "game/rules/economy/BoostedProduction.h"
 #include "game/rules/economy/EconomyUtils.h"
+#include "game/rules/economy/TransportCapacity.h"
 #include "game/rules/frame/System.h"
 #include "game/rules/frame/UpdatingSystem.h"
-#include "game/rules/transport/TransportCapacity.h"
 #include "game/rules/villages/VillageTools.h"
 
 namespace game {

@@ -17,7 +17,7 @@
 #include "game/lib/Text.h"
 #include "game/rules/building/CollectionAutomation.h"
 #include "game/rules/economy/EconomyUtils.h"
-#include "game/rules/transport/TransportCapacity.h"
+#include "game/rules/economy/TransportCapacity.h"
 #include "game/screens/building/SelectedCellEconomyView.h"
 #include "game/widgets/Gauge.h"
 #include "game/widgets/Res.h"

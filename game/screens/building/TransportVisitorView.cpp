@@ -5,7 +5,7 @@
 #include "engine/ui/Registered.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GridEntityExt.h"
-#include "game/rules/transport/TransportCapacity.h"
+#include "game/rules/economy/TransportCapacity.h"
 #include "game/widgets/SelectedCellObserverView.h"
 
 namespace game {

@@ -10,8 +10,8 @@
 #include "game/entities/InputContext.h"
 #include "game/rules/building/DestroyBuilding.h"
 #include "game/rules/building/GameRules.h"
+#include "game/rules/land/PathCacheExt.h"
 #include "game/rules/land/TerrainTools.h"
-#include "game/rules/transport/PathCacheExt.h"
 #include "game/rules/villages/VillageTools.h"
 
 namespace game {

@@ -11,7 +11,7 @@
 #include "game/rules/frame/IdleTimeCalculator.h"
 #include "game/rules/governors/GovernorTime.h"
 #include "game/rules/governors/GovernorViewContextExt.h"
-#include "game/rules/transport/PathCacheExt.h"
+#include "game/rules/land/PathCacheExt.h"
 #include "game/rules/villages/NeutralVillageQuestTools.h"
 #include "game/rules/villages/VillageDeliveries.h"
 #include "game/rules/villages/VillageIntake.h"

@@ -10,9 +10,9 @@
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/ResourceTools.h"
 #include "game/lib/Text.h"
+#include "game/rules/economy/TransportCapacity.h"
 #include "game/rules/economy/network/EconomyResult.h"
 #include "game/rules/economy/program/LinearProgram.h"
-#include "game/rules/transport/TransportCapacity.h"
 
 namespace game {
 namespace {

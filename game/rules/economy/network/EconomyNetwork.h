@@ -5,7 +5,7 @@
 #include "game/lib/Enums.h"
 #include "game/lib/HexCoord.h"
 #include "game/lib/OrderedMap.h"
-#include "game/rules/transport/PathFinder.h"
+#include "game/rules/land/PathFinder.h"
 
 namespace game {
 

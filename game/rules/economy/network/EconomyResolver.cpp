@@ -9,7 +9,7 @@
 #include "game/entities/GameMetaStateContext.h"
 #include "game/lib/Logger.h"
 #include "game/rules/economy/network/ReadSolution.h"
-#include "game/rules/transport/ResourceCollectorSchedule.h"
+#include "game/rules/economy/network/ResourceCollectorSchedule.h"
 
 namespace game {
 namespace {

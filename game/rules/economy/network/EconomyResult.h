@@ -24,7 +24,7 @@ public:
     void Clear();
 
     /// Makes the result the game's: what the screens show, and where the carts drive next. Answers false and changes
-    /// nothing after a solve that failed, or when a building has changed since. Main thread.
+    /// nothing after a solve that failed, or when a building has changed since. Main thread; stands with the carts.
     bool ApplyToSimulation(Contexts& contexts) const;
 };
 

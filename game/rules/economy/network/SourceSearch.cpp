@@ -14,8 +14,8 @@
 #include "game/rules/building/GameRules.h"
 #include "game/rules/economy/EconomyUtils.h"
 #include "game/rules/economy/network/NodeKind.h"
+#include "game/rules/land/PathCacheExt.h"
 #include "game/rules/land/TerrainTools.h"
-#include "game/rules/transport/PathCacheExt.h"
 #include "game/rules/villages/VillageTools.h"
 
 namespace game {

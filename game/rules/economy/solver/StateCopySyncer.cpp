@@ -5,10 +5,10 @@
 #include "game/entities/CacheContext.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameMetaStateContext.h"
+#include "game/rules/land/PathCacheExt.h"
 #include "game/rules/land/TerrainTools.h"
 #include "game/rules/prestige/PrestigeExtension.h"
 #include "game/rules/research/TechStateTools.h"
-#include "game/rules/transport/PathCacheExt.h"
 
 namespace game {
 namespace {

@@ -1,7 +1,7 @@
 #include "game/content/Production.h"
 #include "game/rules/boosts/BoostActivation.h"
 #include "game/rules/boosts/BoostFactors.h"
-#include "game/rules/transport/TransportCapacity.h"
+#include "game/rules/economy/TransportCapacity.h"
 #include "tests/game/Realm.h"
 
 namespace game {

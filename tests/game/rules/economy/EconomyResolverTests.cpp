@@ -1,8 +1,8 @@
 #include "game/entities/CellStateTools.h"
 #include "game/entities/ResourceCollectorsContext.h"
 #include "game/rules/economy/EconomyUtils.h"
+#include "game/rules/economy/TransportCapacity.h"
 #include "game/rules/economy/network/EconomyResolver.h"
-#include "game/rules/transport/TransportCapacity.h"
 #include "tests/game/Realm.h"
 #include "tests/game/rules/economy/Kingdom.h"
 

@@ -1,6 +1,6 @@
 #include "game/rules/building/CellRules.h"
 #include "game/rules/economy/BoostedProduction.h"
-#include "game/rules/transport/TransportCapacity.h"
+#include "game/rules/economy/TransportCapacity.h"
 #include "tests/Allocations.h"
 #include "tests/game/Rules.h"
 

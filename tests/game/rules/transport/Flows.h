@@ -1,6 +1,6 @@
 #pragma once
 #include "game/rules/economy/network/EconomyNetwork.h"
-#include "game/rules/transport/PathCacheExt.h"
+#include "game/rules/land/PathCacheExt.h"
 #include "tests/game/rules/transport/Roads.h"
 
 namespace game {

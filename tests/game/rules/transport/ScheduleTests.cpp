@@ -1,5 +1,5 @@
 #include "game/rules/economy/network/EconomyResult.h"
-#include "game/rules/transport/ResourceCollectorSchedule.h"
+#include "game/rules/economy/network/ResourceCollectorSchedule.h"
 #include "tests/game/rules/transport/Flows.h"
 
 namespace game {

@@ -1,6 +1,6 @@
 #pragma once
 #include "game/entities/CacheComponents.h"
-#include "game/rules/transport/PathFinder.h"
+#include "game/rules/land/PathFinder.h"
 
 namespace game {
 

@@ -2,7 +2,7 @@
 
 #include "game/entities/CellStateTools.h"
 #include "game/lib/GridExt.h"
-#include "game/rules/transport/PathCacheExt.h"
+#include "game/rules/land/PathCacheExt.h"
 #include "tests/game/SmallMap.h"
 
 namespace game {

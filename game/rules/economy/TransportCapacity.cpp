@@ -1,4 +1,4 @@
-#include "game/rules/transport/TransportCapacity.h"
+#include "game/rules/economy/TransportCapacity.h"
 
 #include <algorithm>
 #include <cmath>

@@ -1,4 +1,4 @@
-#include "game/rules/transport/PathCacheExt.h"
+#include "game/rules/land/PathCacheExt.h"
 
 #include "game/entities/CacheContext.h"
 #include "game/entities/CellStateChangeGroupObserver.h"

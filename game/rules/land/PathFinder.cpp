@@ -1,4 +1,4 @@
-#include "game/rules/transport/PathFinder.h"
+#include "game/rules/land/PathFinder.h"
 
 #include <algorithm>
 #include <stdexcept>

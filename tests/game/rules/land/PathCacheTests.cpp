@@ -1,6 +1,6 @@
 #include "game/entities/CacheContext.h"
 #include "game/entities/CellStateTools.h"
-#include "game/rules/transport/PathCacheExt.h"
+#include "game/rules/land/PathCacheExt.h"
 #include "tests/game/Realm.h"
 
 namespace game {

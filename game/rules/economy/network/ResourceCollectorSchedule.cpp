@@ -1,4 +1,4 @@
-#include "game/rules/transport/ResourceCollectorSchedule.h"
+#include "game/rules/economy/network/ResourceCollectorSchedule.h"
 
 #include <algorithm>
 #include <limits>
@@ -9,9 +9,9 @@
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/lib/GridExt.h"
+#include "game/rules/economy/TransportCapacity.h"
 #include "game/rules/economy/network/EconomyNetwork.h"
-#include "game/rules/transport/PathCacheExt.h"
-#include "game/rules/transport/TransportCapacity.h"
+#include "game/rules/land/PathCacheExt.h"
 
 namespace game {
 namespace {
