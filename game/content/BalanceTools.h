@@ -12,7 +12,7 @@ namespace game {
 ///                     from the balance data alone     for a running game (game/rules)
 ///     prices          BuildingCosts, Automation       building/BuildingPrices, building/CollectionAutomation
 ///     production      Production                      economy/BoostedProduction
-///     carts, bridges  Transport                       transport/TransportCapacity
+///     carts, bridges  Transport                       economy/TransportCapacity
 ///     research        Advancement
 ///     governors       Advancement                     governors/GovernorRules
 ///     prestige        Prestige                        prestige/RunPrestige
