@@ -2,6 +2,7 @@
 
 #include "engine/base/Guard.h"
 #include "engine/base/TypeName.h"
+#include "engine/time/Routines.h"
 
 namespace engine {
 
@@ -46,6 +47,7 @@ void World::UnloadAll() {
     while (!roots.empty()) roots.back()->Destroy();
     if (keptRoot) keptRoot->Destroy();
     EndDoomed();
+    Routines::StopAll(nullptr);  // those without an owner; one of them may be loading a scene
     pendingLoads_.clear();
     fixedTime = 0;
     isQuitting = false;

@@ -110,11 +110,9 @@ void AnalyticsSystem::Initialize() {
     }
 }
 
-/// Once for the whole program: another game in it has not been waited for.
 void AnalyticsSystem::React(std::span<GameEventsEntity* const>) {
     frameRate_.Tick();
-    static bool isFirstTick = true;
-    if (!std::exchange(isFirstTick, false)) return;
+    if (std::exchange(isLoadTimeTold, true)) return;
     const double seconds = engine::Clock::Main().RealTimeSinceStart();
     LogEvent("Load", {{"Name", "MainScene_Post"}, {"TimeS", seconds}});
     engine::Log::Information(Format("Reported game load time: {0:0.##}", seconds));

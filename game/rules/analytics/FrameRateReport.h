@@ -3,6 +3,9 @@
 
 namespace game {
 
+/// The time until the first game plays is told once by a program: nobody waits for the games after it.
+inline bool isLoadTimeTold = false;
+
 /// Tells every two minutes how many frames a second the player sees. A report covers the last five seconds before it.
 class FrameRateReport {
 public:

@@ -36,7 +36,7 @@ const Row kPlayed[] = {
      {"engine Load_MainSceneLoader_Awake", "CMPCheck", "CMPDone", "GooglePlayGotStuck", "AwsCreateDatasetDeadlock",
       "Load Name=MainSceneLoader_PreloadFinished", "engine Load_MainSceneLoader_PreloadFinished",
       "Load Name=MainScene_Pre", "Load Name=GameController_Awake",
-      "Load Name=MainScene_Post TimeS="}},  // once for the whole program, as which each test runs
+      "Load Name=MainScene_Post TimeS="}},
     {"the game is saved",
      [](Contexts& c) { GameSaveSystem::RequestManualSave(c); },
      {"SaveGameAction action=SavedToDevice"}},
