@@ -4,6 +4,7 @@
 
 #include "backend/service/Answers.h"
 #include "backend/service/Checkpoint.h"
+#include "bench/FullSize.h"
 #include "engine/storage/Files.h"
 #include "game/saves/GameSaveSystem.h"
 #include "game/saves/SaveGame.h"
@@ -57,7 +58,7 @@ void Upload(benchmark::State& state) {
         if (!saved || saved->VersionCode.empty()) state.SkipWithError("it was refused");
     }
 }
-BENCHMARK(Upload)->Arg(10)->Arg(10'000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(Upload)->Arg(10)->Arg(FullSize(10'000))->Unit(benchmark::kMicrosecond);
 
 /// So many chests were opened since the last checkpoint. Others wait for it.
 void Confirmation(benchmark::State& state) {
@@ -81,7 +82,7 @@ void Confirmation(benchmark::State& state) {
     for (auto _ : state) benchmark::DoNotOptimize(MakeCheckpoint(log, {.Secret = "a"}));
     state.SetItemsProcessed(state.iterations() * state.range(0));
 }
-BENCHMARK(Confirmation)->Arg(1000)->Arg(200'000)->Unit(benchmark::kMicrosecond);
+BENCHMARK(Confirmation)->Arg(1000)->Arg(FullSize(200'000))->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 }  // namespace backend

@@ -2,6 +2,7 @@
 #include <benchmark/benchmark.h>
 #include <iostream>
 
+#include "bench/FullSize.h"
 #include "engine/storage/Preferences.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameEventsContext.h"
@@ -26,7 +27,7 @@ std::unique_ptr<World> MakeKingdom(int tiles, bool useDebugSystems = false) {
         ResourceList& limits = cell->resourceLimitTable().Max;
         for (const auto& [type, limit] : limits.Copy()) limits.SetResource(type, std::numeric_limits<double>::max());
     }
-    world->Play(60);
+    world->Play(static_cast<float>(FullSize(60)));
     return world;
 }
 
@@ -47,7 +48,7 @@ void FoundKingdom(benchmark::State& state) {
         state.PauseTiming();
         auto world = std::make_unique<World>(kLargestMap);
         state.ResumeTiming();
-        Kingdom::Found(world->contexts, 300);
+        Kingdom::Found(world->contexts, FullSize(300));
         world->PlayFrames(1);
         state.PauseTiming();
         world.reset();
@@ -68,7 +69,7 @@ void ResetOfAKingdom(benchmark::State& state) {
     engine::Preferences::Main().Open(folder / "preferences");
     for (auto _ : state) {
         state.PauseTiming();
-        const auto world = MakeKingdom(300);
+        const auto world = MakeKingdom(FullSize(300));
         world->contexts.gameMetaState->ReplaceMapCampaignNext(kLargestMap);
         GameReset::Begin(world->contexts);
         state.ResumeTiming();
@@ -79,10 +80,10 @@ void ResetOfAKingdom(benchmark::State& state) {
     }
     std::filesystem::remove_all(folder);
 }
-BENCHMARK(ResetOfAKingdom)->Unit(benchmark::kMillisecond)->Iterations(3);
+BENCHMARK(ResetOfAKingdom)->Unit(benchmark::kMillisecond)->Iterations(FullSize(3));
 
 void SteadyFrame(benchmark::State& state) {
-    const auto world = MakeKingdom(300);
+    const auto world = MakeKingdom(FullSize(300));
     for (auto _ : state) world->PlayFrames(1);
     state.counters["tiles"] = GameContextExt::GetTotalLandAmount(*world->contexts.game);
 }
@@ -90,14 +91,14 @@ BENCHMARK(SteadyFrame)->Unit(benchmark::kMicrosecond);
 
 /// The solver's threads count too.
 void MinutesOfPlay(benchmark::State& state) {
-    const auto world = MakeKingdom(300);
+    const auto world = MakeKingdom(FullSize(300));
     for (auto _ : state) world->Play(60 * static_cast<float>(state.range(0)));
 }
-#ifdef __OPTIMIZE__
-BENCHMARK(MinutesOfPlay)->Arg(10)->Unit(benchmark::kMillisecond)->MeasureProcessCPUTime()->Iterations(3);
-#else
-BENCHMARK(MinutesOfPlay)->Arg(1)->Iterations(1);
-#endif
+BENCHMARK(MinutesOfPlay)
+    ->Arg(FullSize(10))
+    ->Unit(benchmark::kMillisecond)
+    ->MeasureProcessCPUTime()
+    ->Iterations(FullSize(3));
 
 /// Frames of the same kingdom, measured system by system: prints which of them take longest.
 void SteadyFrameBySystem(benchmark::State& state) {
@@ -110,7 +111,7 @@ BENCHMARK(SteadyFrameBySystem)->Unit(benchmark::kMicrosecond)->Iterations(1000);
 
 /// With the frames that it takes until the next land can be claimed.
 void ClaimOfATile(benchmark::State& state) {
-    const auto world = MakeKingdom(300);
+    const auto world = MakeKingdom(FullSize(300));
     Group<GameEntity>* frontier = world->contexts.game->GetGroup(GameMatcher::LockState);
     for (auto _ : state) {
         state.PauseTiming();
@@ -124,7 +125,7 @@ void ClaimOfATile(benchmark::State& state) {
         world->PlayFrames(2);
     }
 }
-BENCHMARK(ClaimOfATile)->Unit(benchmark::kMicrosecond)->Iterations(100);
+BENCHMARK(ClaimOfATile)->Unit(benchmark::kMicrosecond)->Iterations(FullSize(100));
 
 }  // namespace
 }  // namespace game

@@ -2,6 +2,7 @@
 // it.
 #include <benchmark/benchmark.h>
 
+#include "bench/FullSize.h"
 #include "engine/Frame.h"
 #include "engine/device/Window.h"
 #include "engine/render/Camera.h"
@@ -27,7 +28,7 @@ struct SeenWorld {
         world = std::make_unique<World>(kLargestMap);
         for (GameEntity* cell : world->contexts.game->GetGroup(GameMatcher::Hidden)->GetEntities())
             cell->isHidden(false);
-        for (int i = 0; i < 120; ++i) PlayFrame();
+        for (int i = 0; i < FullSize(120); ++i) PlayFrame();
     }
     ~SeenWorld() {
         world.reset();
@@ -70,10 +71,10 @@ BENCHMARK(FrameOfTheMapInAPan)->Unit(benchmark::kMicrosecond);
 /// Beside it stands the frame without a camera, which shows none.
 void SignsOfAKingdom(benchmark::State& state) {
     const SeenWorld seen;
-    Kingdom::Found(seen.world->contexts, 300);
+    Kingdom::Found(seen.world->contexts, FullSize(300));
     engine::SceneObject& camera = engine::Camera::Main()->Object();
     camera.SetPosition(camera.Position() * (20.0f / 14));
-    for (int i = 0; i < 300; ++i) seen.PlayFrame();
+    for (int i = 0; i < FullSize(300); ++i) seen.PlayFrame();
     camera.SetActive(state.range(0) != 0);
     const auto prepare = [] { engine::Renderer::Prepares().Raise(); };
     for (auto _ : state) prepare();
@@ -84,15 +85,15 @@ BENCHMARK(SignsOfAKingdom)->ArgName("seen")->Arg(0)->Arg(1)->Unit(benchmark::kMi
 void FrameBehind(benchmark::State& state, const char* name) {
     const SeenWorld seen;
     Contexts::SetSharedInstance({std::shared_ptr<void>(), &seen.world->contexts});
-    Kingdom::Found(seen.world->contexts, 300);
+    Kingdom::Found(seen.world->contexts, FullSize(300));
     Kingdom::GiveBelongings(seen.world->contexts);
     engine::Template::Read("bench.ui", "Bench: Area + Canvas + UiController\n  views: Area");
     auto* ui = engine::Template::Instantiate<UiController>("Bench");
-    for (int i = 0; i < 300; ++i) seen.PlayFrame();
+    for (int i = 0; i < FullSize(300); ++i) seen.PlayFrame();
     if (*name && !ui->ShowByName(name)) state.SkipWithError("no such view");
     if (auto* overview = dynamic_cast<HasCategories*>(ui->CurrentView()))
         overview->ActivateCategory(ResourceType::Food);
-    for (int i = 0; i < 60; ++i) seen.PlayFrame();
+    for (int i = 0; i < FullSize(60); ++i) seen.PlayFrame();
     for (auto _ : state) seen.PlayFrame();
     engine::Scenes::UnloadAll();
     Contexts::SetSharedInstance(nullptr);

@@ -2,6 +2,7 @@
 // bare walk over the carts.
 #include <benchmark/benchmark.h>
 
+#include "bench/FullSize.h"
 #include "engine/Frame.h"
 #include "engine/device/Window.h"
 #include "engine/scene/Scenes.h"
@@ -30,7 +31,7 @@ class RenderResourceCollectorHighlighterSystem;
 
 namespace {
 
-constexpr int kLargestMap = 5, kBuildings = 300, kCarts = 600;
+constexpr int kLargestMap = 5, kBuildings = FullSize(300), kCarts = 2 * kBuildings;
 
 class Traffic {
 public:
@@ -47,7 +48,7 @@ public:
         }
         SendCarts();
         AddSystems();
-        for (int i = 0; i < 1200; ++i) PlayFrame();
+        for (int i = 0; i < FullSize(1200); ++i) PlayFrame();
     }
     ~Traffic() {
         systems_->TearDown();

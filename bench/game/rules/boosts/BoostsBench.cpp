@@ -1,6 +1,7 @@
 // All systems of boosts on 300 tiles with their edicts, beside a bare walk over the boosts.
 #include <benchmark/benchmark.h>
 
+#include "bench/FullSize.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/lib/Spiral.h"
 #include "game/rules/frame/FreezableFeature.h"
@@ -38,7 +39,7 @@ struct BoostedKingdom {
     BoostedKingdom() {
         world.Research(12);
         world.Castle().ReplaceLevel(100);
-        for (const HexCoord place : GridExt::Spiral(11).subspan(1, 300)) {
+        for (const HexCoord place : GridExt::Spiral(11).subspan(1, FullSize(300))) {
             world.Shape(place, TerrainType::Grassland);
             world.contexts.gameEvents->CreateEntity()->AddBuildEvent(BuildingType::Farm, place, 8, true);
         }
@@ -85,7 +86,7 @@ BENCHMARK(SteadyFrameOfBoosts)->Unit(benchmark::kMicrosecond);
 
 void ChangeAtOneTile(benchmark::State& state) {
     BoostedKingdom kingdom;
-    GameEntity& cell = *kingdom.Buildings()->GetEntities()[100];
+    GameEntity& cell = *kingdom.Buildings()->GetEntities()[FullSize(100)];
     for (auto _ : state) {
         cell.ReplaceLevel(cell.level().Data);
         cell.ReplaceBuilding(cell.building().Data);

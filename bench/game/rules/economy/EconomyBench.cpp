@@ -4,6 +4,7 @@
 #include <ClpSolve.hpp>
 #include <benchmark/benchmark.h>
 
+#include "bench/FullSize.h"
 #include "game/rules/building/GameRules.h"
 #include "game/rules/devtools/Kingdom.h"
 #include "game/rules/economy/network/EconomyResolver.h"
@@ -144,12 +145,8 @@ void ApplyResult(benchmark::State& state) {
     for (auto _ : state) resolver.Result.ApplyToSimulation(world.contexts);
 }
 
-/// The tests run each benchmark once, in a build that is too slow for large kingdoms.
 void Sizes(benchmark::internal::Benchmark* bench) {
-    bench->Arg(300)->Unit(benchmark::kMillisecond);
-#ifdef __OPTIMIZE__
-    bench->Arg(1000)->Arg(3000);
-#endif
+    bench->Arg(FullSize(300))->Arg(FullSize(1000))->Arg(FullSize(3000))->Unit(benchmark::kMillisecond);
 }
 
 BENCHMARK(SolverLibraryAlone)->Apply(Sizes);
@@ -157,7 +154,7 @@ BENCHMARK(FirstSolve)->Apply(Sizes);
 BENCHMARK(FirstSolveOfAKingdom)->Apply(Sizes)->MeasureProcessCPUTime();
 BENCHMARK(SameNetworkAgain)->Apply(Sizes);
 BENCHMARK(ABuildingMore)->Apply(Sizes);
-BENCHMARK(ApplyResult)->Arg(300)->Unit(benchmark::kMicrosecond);
+BENCHMARK(ApplyResult)->Arg(FullSize(300))->Unit(benchmark::kMicrosecond);
 
 }  // namespace
 }  // namespace game

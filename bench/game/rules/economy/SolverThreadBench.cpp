@@ -1,6 +1,7 @@
 // What the solver's thread costs the main one, in a kingdom of 300 tiles, beside a bare copy of all stocks.
 #include <benchmark/benchmark.h>
 
+#include "bench/FullSize.h"
 #include "game/rules/economy/solver/EconomyWorker.h"
 #include "tests/game/rules/economy/Kingdom.h"
 
@@ -9,7 +10,7 @@ namespace {
 
 std::unique_ptr<World> MakeKingdom() {
     auto world = std::make_unique<World>(5);
-    BuildRandomKingdom(*world, 300, 1);
+    BuildRandomKingdom(*world, FullSize(300), 1);
     world->Play(2);
     return world;
 }

@@ -2,6 +2,7 @@
 // them. Beside them the bare walks over the same buildings and traits.
 #include <benchmark/benchmark.h>
 
+#include "bench/FullSize.h"
 #include "game/rules/devtools/Kingdom.h"
 #include "game/rules/frame/FreezableFeature.h"
 #include "game/rules/frame/System.h"
@@ -17,7 +18,7 @@ namespace {
 
 struct GovernedKingdom {
     GovernedKingdom() {
-        Kingdom::Found(world.contexts, 300);
+        Kingdom::Found(world.contexts, FullSize(300));
         world.Play(1);
         systems.Add(MakeSystem<CreateGovernorBoostsSystem>({world.contexts, systems, false}));
         systems.Initialize();

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <benchmark/benchmark.h>
 
+#include "bench/FullSize.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/rules/devtools/Kingdom.h"
 #include "game/rules/frame/SettingUp.h"
@@ -54,7 +55,7 @@ void Wait(Contexts& contexts, int number) {
 
 void AFrameOfQuests(benchmark::State& state) {
     World world(5);
-    Kingdom::Found(world.contexts, 300);
+    Kingdom::Found(world.contexts, FullSize(300));
     for (int i = 0; i < state.range(0); ++i) Wait(world.contexts, i);
     world.Play(3);
     const auto& groups = world.Systems().ExecuteSystems();
@@ -62,12 +63,12 @@ void AFrameOfQuests(benchmark::State& state) {
         **std::ranges::find(groups, "Quests", [](const IExecuteSystem* one) { return one->Name(); });
     for (auto _ : state) quests.Execute();
 }
-BENCHMARK(AFrameOfQuests)->Arg(0)->Arg(300)->Unit(benchmark::kNanosecond);
+BENCHMARK(AFrameOfQuests)->Arg(0)->Arg(FullSize(300))->Unit(benchmark::kNanosecond);
 
 /// For a new player, who has none behind him.
 void ASetUpOfAllQuests(benchmark::State& state) {
     World world(5);
-    Kingdom::Found(world.contexts, 300);
+    Kingdom::Found(world.contexts, FullSize(300));
     CreateNewQuestsSystem quests(world.contexts);
     for (auto _ : state) {
         world.contexts.gameMetaState->ReplaceQuestCompletedState({});

@@ -1,6 +1,7 @@
 // Kingdoms whose player comes back after a day and after a month, beside a single solve of their economy.
 #include <benchmark/benchmark.h>
 
+#include "bench/FullSize.h"
 #include "game/entities/ResourceCollectorsContext.h"
 #include "game/rules/devtools/Kingdom.h"
 #include "tests/game/World.h"
@@ -8,11 +9,7 @@
 namespace game {
 namespace {
 
-#ifdef __OPTIMIZE__
-const std::vector<int64_t> kTiles{300, 900};
-#else
-const std::vector<int64_t> kTiles{300};
-#endif
+const std::vector<int64_t> kTiles{FullSize(300), FullSize(900)};
 
 class BigKingdom : public World {
 public:

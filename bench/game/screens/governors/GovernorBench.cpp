@@ -1,6 +1,7 @@
 // The list of 300 governors: what it costs to open, to filter and to sort it, beside the bare sorting.
 #include <benchmark/benchmark.h>
 
+#include "bench/FullSize.h"
 #include "engine/Frame.h"
 #include "engine/device/Window.h"
 #include "engine/scene/Scenes.h"
@@ -15,6 +16,8 @@
 namespace game {
 namespace {
 
+constexpr size_t kGovernors = FullSize(300);
+
 class Staff {
 public:
     Staff() {
@@ -22,7 +25,7 @@ public:
         Contexts::SetSharedInstance({std::shared_ptr<void>(), &world_.contexts});
         std::vector<std::string> traits;
         for (const auto& [id, trait] : BalanceTools::Data().GovernorTraits) traits.push_back(id);
-        for (size_t i = 0; i < 300; ++i) {
+        for (size_t i = 0; i < kGovernors; ++i) {
             std::vector<RolledTrait> own;
             for (size_t k = 0; k < 2 + i % 5; ++k)
                 own.push_back({traits[(i * 7 + k * 5) % traits.size()], 1.5f, static_cast<int>((i + k) % 5)});
