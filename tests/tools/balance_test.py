@@ -3,9 +3,11 @@
 
 Usage: balance_test.py PATH_OF_MAKE_BALANCE
 """
+import os
 import subprocess
 import sys
 import tempfile
+from concurrent.futures import ThreadPoolExecutor
 from pathlib import Path
 
 ASSETS = Path(__file__).resolve().parents[2] / "assets"
@@ -75,15 +77,24 @@ def run(program, table, old, new, spreadsheet=False):
         return done.returncode, done.stderr, list(output.iterdir())
 
 
-failed = 0
-for table, old, new, message in MISTAKES:
+def check(table, old, new, message):
     code, said, written = run(sys.argv[1], table, old, new)
-    if code != 1 or message not in said or written:
-        failed += 1
-        print(f"{table}, {new!r}: exit code {code}, {len(written)} files written, said:\n{said}")
-for spreadsheet in (False, True):
+    if code == 1 and message in said and not written:
+        return ""
+    return f"{table}, {new!r}: exit code {code}, {len(written)} files written, said:\n{said}"
+
+
+def check_whole(spreadsheet):
     code, said, written = run(sys.argv[1], "", "", "", spreadsheet)
-    if code != 0 or len(written) != 7:
-        failed += 1
-        print(f"the tables as they are, {spreadsheet=}: exit code {code}, {len(written)} files written, said:\n{said}")
-sys.exit(failed > 0)
+    if code == 0 and len(written) == 7:
+        return ""
+    return f"the tables as they are, {spreadsheet=}: exit code {code}, {len(written)} files written, said:\n{said}"
+
+
+with ThreadPoolExecutor(os.cpu_count()) as side_by_side:
+    checks = [side_by_side.submit(check, *mistake) for mistake in MISTAKES]
+    checks += [side_by_side.submit(check_whole, spreadsheet) for spreadsheet in (False, True)]
+failures = [one.result() for one in checks if one.result()]
+for failure in failures:
+    print(failure)
+sys.exit(bool(failures))
