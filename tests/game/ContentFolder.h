@@ -7,11 +7,13 @@
 
 namespace game {
 
-/// A content folder that the test fills.
+/// A content folder that the test fills, beside the game's other assets.
 class ContentFolder {
 public:
     ContentFolder() {
         std::filesystem::create_directories(folder_ / "content");
+        for (const auto& asset : std::filesystem::directory_iterator(std::filesystem::absolute(before_)))
+            if (asset.path().filename() != "content") create_symlink(asset.path(), folder_ / asset.path().filename());
         engine::Resources::SetFolder(folder_);
     }
     ~ContentFolder() {

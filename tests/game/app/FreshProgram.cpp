@@ -7,6 +7,7 @@
 #include "engine/storage/Preferences.h"
 #include "engine/time/Clock.h"
 #include "game/entities/Contexts.h"
+#include "game/lib/Localisation.h"
 #include "game/lib/MainThreadDispatcher.h"
 #include "game/lib/NumberExt.h"
 #include "game/rules/analytics/FrameRateReport.h"
@@ -31,6 +32,7 @@ class FreshProgram final : public testing::EmptyTestEventListener {
         Kingdom::Wanted() = {};
         isLoadTimeTold = false;
         NumberExt::SetScientificNotation(true);
+        Localisation::Main().SetCurrent("en");
         engine::Preferences::Main().Open({});
         engine::Preferences::Secrets().Open({});
         for (const auto& file : std::filesystem::directory_iterator(engine::Files::DataFolder()))

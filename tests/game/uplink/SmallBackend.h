@@ -124,11 +124,12 @@ protected:
         Background::AnswersInTheNextFrame() = true;
         engine::Preferences::Main().Open(folder_ / "preferences");
         engine::Preferences::Secrets().Open(folder_ / "secrets");
-        SignInService::Current() = std::make_unique<Service>(*this);
+        usualSignIn_ = std::exchange(SignInService::Current(), std::make_unique<Service>(*this));
         BackendChoice::SetBuiltIn([this](const BackendRequest& request) { return backend(request); });
     }
     ~UplinkFixture() override {
         EndGame();
+        SignInService::Current() = std::move(usualSignIn_);
         BackendChoice::SetBuiltIn({});
         engine::Preferences::Main().Open({});
         engine::Preferences::Secrets().Open({});
@@ -185,6 +186,7 @@ private:
         UplinkFixture& test;
         bool signedIn = false;
     };
+    std::unique_ptr<SignInService> usualSignIn_;
     const std::filesystem::path folder_ =
         engine::Files::DataFolder() / testing::UnitTest::GetInstance()->current_test_info()->name();
 };
