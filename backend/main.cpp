@@ -78,8 +78,9 @@ void Serve(const Wishes& wishes) {
     fflush(stdout);
 
     const std::jthread watch([&server](const std::stop_token& stop) {
-        for (; !stop.stop_requested(); usleep(100'000)) {
+        for (int looks = 1; !stop.stop_requested(); ++looks, usleep(100'000)) {
             if (engine::EndSignals::HaveCome()) server.Stop();
+            if (looks % 50 == 0) malloc_trim(0);  // else what large calls have needed stays, and grows with each
         }
     });
     server.Serve();

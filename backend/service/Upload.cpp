@@ -82,6 +82,8 @@ Upload::Upload(const std::string& save) {
     appVersion_ = game->AppPackageVersion;
     isLogSound_ = LogCheck().Passes(*game);
     if (!isLogSound_) return;
+    // They say nothing, and each would take a hundred times its length.
+    std::erase_if(game->GameMetaState, [](const game::SavedEntity& entity) { return entity.components.empty(); });
     game::GameLoadSystem::LoadMetaStateToContext(log_, *game);
     content_.emplace(ContentOf(log_));
 }

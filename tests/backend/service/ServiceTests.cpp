@@ -1,9 +1,11 @@
 #include <fstream>
 #include <gmock/gmock.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
 #include "backend/service/Service.h"
+#include "backend/service/Upload.h"
 #include "engine/base/Log.h"
 #include "engine/storage/Encoding.h"
 #include "engine/storage/Files.h"
@@ -268,6 +270,27 @@ TEST_F(ServiceSaveTests, WorkForOneCallHasAnEnd) {
     Restart();
     Machine late = MachineOf('b');
     EXPECT_EQ(late.Ask<LoginResponseData>(RequestType::Login), nullptr) << "others wait";
+}
+
+TEST_F(ServiceSaveTests, ALogOfNothingFillsNoMemory) {
+    std::string game = SaveText::ToJson(*GameSaveSystem::TakeSnapshot(realm.contexts)), nothing;
+    for (int i = 0; i < 1'000'000; ++i) nothing += "[],";
+    const std::string_view log = "\"GameMetaState\":[";
+    const std::string save = SaveText::Pack(game.insert(game.find(log) + log.size(), nothing));
+    const pid_t child = fork();
+    if (child == 0) {
+        const auto megabytes = [] {
+            rusage usage{};
+            getrusage(RUSAGE_SELF, &usage);
+            return usage.ru_maxrss / 1024;
+        };
+        const long before = megabytes();
+        const Upload upload(save);
+        _exit(megabytes() - before < 150 ? 0 : 1);
+    }
+    int state = -1;
+    waitpid(child, &state, 0);
+    EXPECT_EQ(state, 0);
 }
 
 TEST_F(ServiceSaveTests, ASaveIsTakenWhenItGoesOnFromTheStoredOne) {
