@@ -92,10 +92,10 @@ void SaveGameTools::TakeFromDamagedPreferences() {
 }
 
 std::string SaveGameTools::OlderSave() {
-    const std::string newest = Stored().GetString(kSave);
+    const std::string newest = Stored().GetString(kSave), aside = Stored().GetString(kDamaged);
     for (const char* key : {kSaveBefore, kBackup}) {
         std::string save = Stored().GetString(key);
-        if (!save.empty() && save != newest && IsWhole(save)) return save;
+        if (!save.empty() && save != newest && save != aside && IsWhole(save)) return save;
     }
     return {};
 }

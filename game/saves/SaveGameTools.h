@@ -33,7 +33,8 @@ void TakeFromDamagedPreferences();
 /// The newest one cannot be read: it is put aside, and the one before takes its place.
 void PutAsideNewest();
 
-/// What can be played where the newest save cannot: the one before it, or else the backup. Empty without either.
+/// What can be played where the newest save cannot: the one before it, or else the backup. Empty without either. What
+/// was put aside before is not offered again.
 std::string OlderSave();
 /// The newest save cannot be played: it is put aside. This one takes its place, or a new game does. Of several that are
 /// put aside before a game is saved again, the first is kept.

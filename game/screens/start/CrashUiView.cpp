@@ -16,9 +16,10 @@ void CrashUiView::OnPreShow() {
     UiViewBehaviour::OnPreShow();
     isAllDamaged_ = SavePreloader::Instance()->IsAllDamaged();
     const bool isOkInVain = isAllDamaged_ || SaveGameTools::Breaks() > 1;
+    const bool hasOlder = isOkInVain && !SaveGameTools::OlderSave().empty();
     ok->Object().SetActive(!isAllDamaged_);
-    backup->Object().SetActive(isOkInVain && !SaveGameTools::OlderSave().empty());
-    newGame->Object().SetActive(isAllDamaged_);
+    backup->Object().SetActive(hasOlder);
+    newGame->Object().SetActive(isAllDamaged_ || (isOkInVain && !hasOlder));
 }
 
 /// The backend may have the save that breaks, and would bring it back: the older one goes on in another slot. What is

@@ -133,28 +133,36 @@ TEST_F(KeptGame, GoesOnWhereAKingdomIsAskedFor) {
     EXPECT_EQ(engine::Log::ExceptionCount(), exceptions);
 }
 
-TEST_F(KeptGame, BreaksTwiceAndThenGoesOnFromAnOlderSave) {
+TEST_F(KeptGame, BreaksTwiceAndThenGoesOnFromAnOlderSaveOrAnew) {
     BeginWithKingdom(10);
-    const auto prestige = [] { return Contexts::sharedInstance().gameMetaState->prestige().Value; };
+    const auto prestige = [] {
+        GameMetaStateContext& meta = *Contexts::sharedInstance().gameMetaState;
+        return meta.hasPrestige() ? meta.prestige().Value : 0;
+    };
     for (const double value : {3.0, 4.0}) {
         Contexts::sharedInstance().gameMetaState->ReplacePrestige(value);
         ASSERT_TRUE(GameSaveSystem::Save(Contexts::sharedInstance(), GameSaveSystem::On::ThisThread));
     }
-    for (const bool isOlderOffered : {false, true}) {
+    const struct {
+        double prestige;
+        size_t buttons;
+    } starts[] = {{4, 1}, {4, 2}, {3, 2}, {0, 0}};
+    for (const auto& [expected, count] : starts) {
         Begin();
-        EXPECT_EQ(prestige(), 4);
+        EXPECT_EQ(prestige(), expected);
+        if (count == 0) break;
         engine::Guarded("the game", [] { throw std::runtime_error("no such building"); });
         engine::RunFrame(1.0 / 60);
         std::vector<engine::Button*> buttons;
         engine::Scenes::FindFirst<CrashUiView>()->Object().ForEachInChildren<engine::Button>(
             [&](engine::Button& button) { buttons.push_back(&button); });
-        ASSERT_EQ(buttons.size(), isOlderOffered ? 2u : 1u);
-        if (isOlderOffered) buttons.back()->OnSubmit();
+        ASSERT_EQ(buttons.size(), count) << expected;
+        if (count < 2) continue;
+        buttons.back()->OnSubmit();
+        do {
+            engine::RunFrame(1.0 / 60);
+        } while (!GameController::Instance() || !GameController::Instance()->IsRunning());
     }
-    do {
-        engine::RunFrame(1.0 / 60);
-    } while (!GameController::Instance() || !GameController::Instance()->IsRunning());
-    EXPECT_EQ(prestige(), 3);
 }
 
 }  // namespace
