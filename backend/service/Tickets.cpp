@@ -1,7 +1,6 @@
 #include "backend/service/Tickets.h"
 
 #include <algorithm>
-#include <limits>
 #include <openssl/crypto.h>
 
 #include "engine/storage/Encoding.h"
@@ -16,7 +15,7 @@ constexpr std::string_view kUses[] = {"identity", "calls"};
 
 struct Payload {
     std::string sub, use;
-    int exp = 0;  // Unix seconds
+    int64_t exp = 0;  // Unix seconds
 
     void Describe(game::Schema& d) {
         d("sub", sub);
@@ -40,8 +39,7 @@ bool AreEqual(std::string_view a, std::string_view b) {
 }  // namespace
 
 std::string Ticket::Write(const Store::Tables& tables) const {
-    const Payload payload{identity, std::string(kUses[static_cast<size_t>(use)]),
-                          static_cast<int>(std::min<int64_t>(end.ToUnixSeconds(), std::numeric_limits<int>::max()))};
+    const Payload payload{identity, std::string(kUses[static_cast<size_t>(use)]), end.ToUnixSeconds()};
     const std::string text =
         ToBase64Url(kHeader) + '.' + ToBase64Url(game::StringSerializationApi::Serialize(payload, true));
     return text + '.' + tables.Sign(text);

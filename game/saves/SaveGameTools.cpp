@@ -1,5 +1,8 @@
 #include "game/saves/SaveGameTools.h"
 
+#include <algorithm>
+#include <limits>
+
 #include "engine/device/DeviceModel.h"
 #include "engine/scene/Scenes.h"
 #include "engine/storage/Files.h"
@@ -60,7 +63,8 @@ bool SaveGameTools::SaveDirectToPrefs(std::string save) {
     SetOrDelete(kSaveBefore, onDisk.newest);
     SetOrDelete(kSave, std::move(save));
     for (const char* key : {kBreaks, kReplaced}) Stored().Delete(key);
-    Stored().SetInt(kSavedAt, static_cast<int>(engine::Clock::Main().Now().ToUnixSeconds() + 1));
+    const int64_t now = engine::Clock::Main().Now().ToUnixSeconds() + 1;
+    Stored().SetInt(kSavedAt, static_cast<int>(std::min<int64_t>(now, std::numeric_limits<int>::max())));
     if (Stored().Save()) {
         lastSaveTime = engine::Clock::Main().RealTimeSinceStart();
         return true;

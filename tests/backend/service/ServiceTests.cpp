@@ -182,6 +182,8 @@ TEST_F(ServiceTests, KnowsPlayersByTheirSecrets) {
     time += 24 * 3600;
     const auto request = StringSerializationApi::Serialize(CredentialsRequest{identity, known.Token}, true);
     EXPECT_EQ(Call(BackendPaths::kCredentials, request).status, 401);
+    time = 4'000'000'000;
+    EXPECT_EQ(Call(BackendPaths::kFunction, "{}", CredentialsFor(secret)).status, 200) << "decades later";
 }
 
 TEST_F(ServiceTests, TakesOnlyRecordsThatKnowTheLastChange) {

@@ -108,6 +108,13 @@ TEST_F(Saves, AGameComesBackAsItWas) {
     EXPECT_TRUE(boosters.front()->itemLinkRuntime().Link->isBoostActive());
 }
 
+TEST_F(Saves, SayWhenTheyWereMadeAlsoDecadesLater) {
+    StoredGame game;
+    engine::Clock::Main().DriveByHand(engine::DateTimeOffset::FromUnixSeconds(4'000'000'000));
+    EXPECT_TRUE(game.Save());
+    EXPECT_TRUE(SaveGameTools::LastSaved()) << "or another machine's game takes the place of this one for good";
+}
+
 TEST_F(Saves, ADamagedOneIsPutAsideForTheOneBefore) {
     {
         StoredGame game;
