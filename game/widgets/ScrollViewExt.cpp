@@ -43,10 +43,10 @@ void CenterOnItem(engine::ScrollView& view, const RectTransform& target, float t
     MoveTo(view.Transform().LocalRect().Center(), view, target, tweenTime);
 }
 
-void ShowLowerEnd(engine::ScrollView& view, const RectTransform& target, float tweenTime) {
+void ShowUpperEnd(engine::ScrollView& view, const RectTransform& target, float tweenTime) {
     engine::Layout::RebuildDirty();
     const engine::Rect window = view.Transform().LocalRect();
-    MoveTo({window.Center().x, window.y + target.Height() / 2}, view, target, tweenTime);
+    MoveTo({window.Center().x, window.Top() - target.Height() / 2}, view, target, tweenTime);
 }
 
 int CountCornersVisibleFrom(const RectTransform& rect, const RectTransform& clip) {

@@ -14,8 +14,8 @@ engine::Vector3 GetWorldPointInWidget(const engine::RectTransform& rect, engine:
 
 /// Scrolls until the target is in the middle, or as near as the content allows. An axis with nothing to scroll stays.
 void CenterOnItem(engine::ScrollView& view, const engine::RectTransform& target, float tweenTime);
-/// The same with the lower edge of the target at that of the view.
-void ShowLowerEnd(engine::ScrollView& view, const engine::RectTransform& target, float tweenTime);
+/// The same with the upper edge of the target at that of the view.
+void ShowUpperEnd(engine::ScrollView& view, const engine::RectTransform& target, float tweenTime);
 
 /// How many corners of the rectangle lie in the other one. Its right and its upper edge do not belong to it, so what is
 /// as large as the other rectangle is never fully visible.

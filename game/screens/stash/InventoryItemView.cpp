@@ -62,6 +62,8 @@ void OpenItemView::SetDetails(const ItemDetails& details) {
     SetAction(details.action, details.canAct);
 }
 
+void OpenItemView::PutButtonBeforeOdds(bool isBefore) { (isBefore ? *odds_ : action_->Object()).SetAsLastSibling(); }
+
 void OpenItemView::SetAction(std::string_view text, bool works) {
     actionText_->SetText(text);
     action_->SetInteractable(works);
@@ -108,15 +110,17 @@ void InventoryItemView::SetOpen(bool isOpen) {
     card_->Object().SetActive(!isOpen && !productId_.empty());
 }
 
-/// Once the others have made way. Of a card that is higher than the list, the button counts.
+/// Once the others have made way. A card that is higher than the list shows its button before the odds, and its upper
+/// end: so its name, its picture and its button are in sight together.
 engine::Routine InventoryItemView::BringIntoView() {
     co_await engine::NextFrame();
     auto* const list = Object().GetInParents<engine::ScrollView>();
     if (!list || !open_) co_return;
     engine::Layout::RebuildDirty();
     const bool fits = Transform().Height() < list->Transform().Height();
-    if (ScrollViewExt::IsChildFullyVisible(*list, fits ? Transform() : open_->Button())) co_return;
-    (fits ? ScrollViewExt::CenterOnItem : ScrollViewExt::ShowLowerEnd)(*list, Transform(), 0.25f);
+    open_->PutButtonBeforeOdds(!fits);
+    if (fits && ScrollViewExt::IsChildFullyVisible(*list, Transform())) co_return;
+    (fits ? ScrollViewExt::CenterOnItem : ScrollViewExt::ShowUpperEnd)(*list, Transform(), 0.25f);
 }
 
 OpenItemView& InventoryItemView::Open() {

@@ -35,7 +35,8 @@ public:
     void SetDetails(const ItemDetails& details);
     void SetAction(std::string_view text, bool works);
     engine::Event<>& Used() { return action_->Clicked(); }
-    const engine::RectTransform& Button() const { return action_->Transform(); }
+    /// Not behind them, where a list would hide it.
+    void PutButtonBeforeOdds(bool isBefore);
 
 private:
     engine::Ref<engine::Label> description_{this, "description"}, oddsLeft_{this, "odds/left"};

@@ -110,9 +110,9 @@ TEST_F(HelperTests, AScrollViewCentresAnItem) {
         << "the upper and right edges are outside";
 
     row->Object().SetLocalScale({0.9f, 0.9f, 1});  // it was just pressed
-    ScrollViewExt::ShowLowerEnd(*view, *row, 0);
+    ScrollViewExt::ShowUpperEnd(*view, *row, 0);
     row->Object().SetLocalScale({1, 1, 1});
-    EXPECT_NEAR(row->WorldCorners()[0].y, view->Transform().WorldCorners()[0].y, 0.1f);
+    EXPECT_NEAR(row->WorldCorners()[2].y, view->Transform().WorldCorners()[2].y, 0.1f);
 
     ScrollViewExt::CenterOnItem(*view, *Find<RectTransform>(test, "list/content/row19"), 0);
     EXPECT_NEAR(view->VerticalPosition(), 0, 0.001f);

@@ -6,6 +6,7 @@
 #include "game/rules/stash/TransactionTools.h"
 #include "game/screens/stash/InventoryItemView.h"
 #include "game/uplink/BackendChoice.h"
+#include "game/widgets/ScrollViewExt.h"
 #include "game/widgets/UiController.h"
 #include "tests/game/screens/RealmViews.h"
 
@@ -43,6 +44,21 @@ protected:
 
     GameMetaStateContext* meta = nullptr;
 };
+
+TEST_F(ShopViews, ShowNameAndButtonOfAChestTogetherAlsoInALowWindow) {
+    for (const int height : {460, 1000}) {
+        SceneObject* const page =
+            Build("Test: Area w=664 h=" + std::to_string(height) + "\n  list: ShopPage fill\n")->Find("list");
+        const SceneObject* const button = Offer(page, "Lc.Green.1");
+        for (int i = 0; i < 30; ++i) engine::RunFrame(1.0 / 60);
+        const auto& list = *page->Get<engine::ScrollView>();
+        const SceneObject* const odds = Below(*button->Parent(), "odds");
+        EXPECT_TRUE(ScrollViewExt::IsChildFullyVisible(
+            list, *Below(*button->Parent()->Parent(), "name")->Get<engine::RectTransform>()));
+        EXPECT_TRUE(ScrollViewExt::IsChildFullyVisible(list, *button->Get<engine::RectTransform>()));
+        EXPECT_EQ(button->SiblingIndex() < odds->SiblingIndex(), height == 460) << "the odds come first where they fit";
+    }
+}
 
 TEST_F(ShopViews, SellWhatTheGemsPayForAndOneChestAtATime) {
     SceneObject* const page = Build("Test: ShopPage\n");
