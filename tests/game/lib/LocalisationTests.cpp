@@ -35,7 +35,7 @@ TEST_F(SecondLanguage, IsShownFromTheChangeOn) {
     const auto tiles = [](int count) { return T("Label/QuestClaimALandStep", Plural{count}, count); };
     EXPECT_EQ(tiles(1), "Obtain 1 village tile.");
     EXPECT_EQ(tiles(5), "Obtain 5 village tiles.");
-    EXPECT_EQ(T("GuideQuest/Upgrade", "Farm", 3), "Upgrade Farm to lvl 3");
+    EXPECT_EQ(T("GuideQuest/Upgrade", "Farm", 3), "Upgrade Farm to <nobr>lvl 3</nobr>");
 
     int changes = 0;
     const auto listening = texts.onLanguageChanged.Subscribe([&] { ++changes; });

@@ -41,9 +41,9 @@ TEST_F(GoalLists, ShowGoalsUntilTheirRewardIsCollected) {
     Play(1.5f);
     const SceneObject& list = *Below(*screen, "goals");
     const SceneObject &badge = *list.Find("badge"), &arrow = *list.Find("arrow");
-    EXPECT_THAT(Texts(*list.Find("rows")),
-                testing::ElementsAre("Upgrade Foraging Hut to lvl 25", "Upgrade Castle to lvl 2",
-                                     "Upgrade Food Store to lvl 5"));
+    EXPECT_THAT(Texts(*list.Find("rows")), testing::ElementsAre("Upgrade Foraging Hut to <nobr>lvl 25</nobr>",
+                                                                "Upgrade Castle to <nobr>lvl 2</nobr>",
+                                                                "Upgrade Food Store to <nobr>lvl 5</nobr>"));
     EXPECT_FALSE(badge.IsActive());
     EXPECT_FALSE(arrow.IsActive());
 
