@@ -68,7 +68,7 @@ private:
 
     using Mode = GameUiMode_Mode;
     static constexpr Mode kPicking = Mode::Link | Mode::VillageTileSwap | Mode::TradeRouteSelect | Mode::MultiClaim;
-    static constexpr float kCounters = 696, kSide = 230, kMargin = 12, kBarHeight = 138, kRoomForGems = 500;
+    static constexpr float kCounters = 696, kSide = 230, kMargin = 12, kBarHeight = 138, kRoomForGems = 580;
     engine::Ref<engine::SceneObject> bar_{this, "bar"}, rail_{this, "rail"}, goals_{this, "goals"},
         gems_{this, "counters/gems"};
     engine::Ref<engine::RectTransform> places_{this, "rail/places"};

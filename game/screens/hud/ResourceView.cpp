@@ -35,9 +35,9 @@ void ResourceView::Refresh() {
     ResourceCollectorsContext& carts = *contexts.resourceCollectors;
     const double rate = carts.hasTotalTransportByType() ? carts.totalTransportByType().Current[Type] : 0;
     if (!carts.hasTotalTransportByType()) {
-        written_ += "\n<size=-6><color=good>+0/s";
+        written_ += "\n<size=78%><color=good>+0/s";
     } else if (std::abs(rate) > kLeastRate) {
-        written_ += rate >= 0 ? "\n<size=-6><color=good>+" : "\n<size=-6><color=bad>";
+        written_ += rate >= 0 ? "\n<size=78%><color=good>+" : "\n<size=78%><color=bad>";
         written_ += NumberExt::ToIdleNumShort(rate);
         written_ += "/s";
     }
