@@ -108,8 +108,7 @@ void UiController::OnFrame() {
 }
 
 void UiController::Close(UiViewBehaviour& view) {
-    const bool endsTile =
-        IsOneOf(&view, {EmptyLandView, UpgradeView, ReallyClaimLandView, NeutralVillageQuestView, DailyRewardView});
+    const bool endsTile = IsPanelOfTile(&view) || &view == DailyRewardView;
     view.Hide();
     InputContext& input = *Contexts::sharedInstance().input;
     if (endsTile && !currentView_ && input.hasSelectedGridCell()) input.RemoveSelectedGridCell();
@@ -165,9 +164,12 @@ bool UiController::ComesBack(const UiViewBehaviour* last, const UiViewBehaviour*
     return IsOneOf(hidden,
                    {ResetGameUiView, TechTreeView, ShopAndStashView, GlobalBuildListView, ClaimLandEffectPopupView,
                     ResourceProductionListView, GovernorInventoryView, GovernorUserTimeOffsetView}) &&
-           IsOneOf(last, {EmptyLandView, UpgradeView, ReallyClaimLandView, NeutralVillageQuestView, VillageTileSwapView,
-                          AddToTradeRouteView}) &&
-           GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance());
+           IsPanelOfTile(last) && GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance());
+}
+
+bool UiController::IsPanelOfTile(const UiViewBehaviour* view) const {
+    return IsOneOf(view, {EmptyLandView, UpgradeView, ReallyClaimLandView, NeutralVillageQuestView, VillageTileSwapView,
+                          AddToTradeRouteView});
 }
 
 void UiController::HideCurrent() {

@@ -150,6 +150,7 @@ private:
     void ShowStashPage(StashPage page);
     /// Whether a view comes back when the one over it has closed.
     bool ComesBack(const UiViewBehaviour* last, const UiViewBehaviour* hidden) const;
+    bool IsPanelOfTile(const UiViewBehaviour* view) const;
     engine::Routine DelayedShow(engine::Handle<UiViewBehaviour> view, float delay);
 
     engine::Ref<engine::SceneObject> views_{this, "views", engine::kOptional};

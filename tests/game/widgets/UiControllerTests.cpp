@@ -57,7 +57,7 @@ protected:
         for (const char* name :
              {"SettingsView", "UpgradeView", "EmptyLandView", "FastForwardResultView", "ReallyClaimLandView",
               "AdBoostView", "GuideQuestOverviewUiView", "AskForNotificationPermissionView", "TechTreeView",
-              "GovernorInventoryView", "GovernorSubSelectorView"}) {
+              "GovernorInventoryView", "GovernorSubSelectorView", "AddToTradeRouteView"}) {
             views += "  " + std::string(name) + ": Area + ProbeView\n";
         }
         views += R"(
@@ -89,7 +89,7 @@ protected:
 
 TEST_F(UiControllerTests, ViewsAreToldInOrder) {
     EXPECT_EQ(told.front(), "UpgradeView initialised (off)") << "in the order of registration";
-    EXPECT_EQ(told.size(), 12u);
+    EXPECT_EQ(told.size(), 13u);
     told.clear();
     ui->ShowView(ui->UpgradeView);
     ui->ShowView(ui->UpgradeView);
@@ -226,6 +226,11 @@ TEST_F(UiControllerTests, ATileIsLetGoWithItsPanel) {
     EXPECT_TRUE(contexts->input->hasSelectedGridCell());
     Play("key Back");
     EXPECT_FALSE(contexts->input->hasSelectedGridCell()) << "or the next tap on it would open nothing";
+
+    contexts->input->SetSelectedGridCell({0, 0});
+    ui->ShowAddToTradeRouteView();
+    Play("key Back");
+    EXPECT_FALSE(contexts->input->hasSelectedGridCell()) << "or the map would stay dark around its village";
 }
 
 TEST_F(UiControllerTests, CloseButtonsCloseAndTheSettingsButtonMakesRoom) {
@@ -255,7 +260,7 @@ TEST_F(UiControllerTests, AllViewsAreWarmedUpOnce) {
     EXPECT_TRUE(ui->IsPrewarming());
     Wait(1);
     EXPECT_FALSE(ui->IsPrewarming());
-    EXPECT_EQ(std::ranges::count_if(told, [](const std::string& one) { return one.ends_with("after show"); }), 12);
+    EXPECT_EQ(std::ranges::count_if(told, [](const std::string& one) { return one.ends_with("after show"); }), 13);
 }
 
 /// While somebody edits a template, the view that is open is made anew from it.
