@@ -60,6 +60,17 @@ TEST_F(ShopViews, ShowNameAndButtonOfAChestTogetherAlsoInALowWindow) {
     }
 }
 
+TEST_F(ShopViews, OpenAtTheirTopEachTime) {
+    SceneObject* const page = Build("Test: Area w=664 h=460\n  list: ShopPage fill\n")->Find("list");
+    PlayFrames(20);
+    auto& list = *page->Get<engine::ScrollView>();
+    list.SetVerticalPosition(0);
+    page->SetActive(false);
+    page->SetActive(true);
+    PlayFrames(20);
+    EXPECT_EQ(list.VerticalPosition(), 1);
+}
+
 TEST_F(ShopViews, SellWhatTheGemsPayForAndOneChestAtATime) {
     SceneObject* const page = Build("Test: ShopPage\n");
     GiveGems(79);
