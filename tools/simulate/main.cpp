@@ -93,19 +93,21 @@ struct Promise {
 };
 constexpr double kAny = std::numeric_limits<double>::infinity();
 constexpr Promise kPromises[] = {
-    {"new things in the first hour", 15, kAny,
+    {"new things in the first hour", 19, kAny,
      [](const auto& realm, const auto&) { return CountEvents(realm.events, 0, kFirstSession); }},
-    {"new counts of land in the first hour", 1, kAny,
+    {"new counts of land in the first hour", 5, kAny,
      [](const auto& realm, const auto&) { return CountEvents(realm.events, 0, kFirstSession, "land"); }},
-    {"times that two sessions of the first two weeks bring nothing new", 0, 3.5,
+    {"new things in the first two weeks", 115, kAny,
+     [](const auto& realm, const auto&) { return CountEvents(realm.events, 0, 14 * simulate::kDay); }, 14},
+    {"times that two sessions of the first two weeks bring nothing new", 0, 4,
      [](const auto& realm, const auto& sessions) { return CountDullPairs(realm.events, sessions); }},
-    {"purchases in the poorest session of the first week", 10, kAny,
+    {"purchases in the poorest session of the first week", 11, kAny,
      [](const auto&, const auto& sessions) { return FewestPurchases(sessions); }},
-    {"days until the first village", 0, 1,
+    {"days until the first village", 0, 0.75,
      [](const auto& realm, const auto&) { return DayOfFirst(realm.events, "village"); }, 1},
-    {"days until the first reset", 0.75, 2,
+    {"days until the first reset", 0.75, 1.2,
      [](const auto& realm, const auto&) { return DayOfFirst(realm.events, "reset 1 "); }, 3},
-    {"days without anything new", 0, 14, [](const auto& realm, const auto&) { return LongestGap(realm); }},
+    {"days without anything new", 0, 5, [](const auto& realm, const auto&) { return LongestGap(realm); }},
 };
 using Measures = std::array<double, std::size(kPromises)>;
 
@@ -158,7 +160,7 @@ int main(int count, char** arguments) {
         if (!game::GameData::LoadSpecificBalanceDataVersion(game::ContentVersionManager::LATEST_CONTENT_VERSION))
             throw std::runtime_error("no balance data");
         std::vector<OtherPlayer> others;
-        for (const int hours : {-2, -1, 1}) others.emplace_back(days, hours * 3600);
+        for (const int hours : {-2, -1, 1, 2, 3, 4, 5}) others.emplace_back(days, hours * 3600);
 
         simulate::Realm realm;
         Measures sum = Play(realm, days, 0);
