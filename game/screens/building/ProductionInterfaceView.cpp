@@ -45,7 +45,10 @@ public:
         Listen(cycleButton_->Clicked(), [this] { SpeedUp(); });
         Listen(storageButton_->Clicked(), [this] { Collect(); });
     }
-    void OnEnabled() override { OnFrame(); }
+    void OnEnabled() override {
+        lastStock_ = -1;  // the language may have changed
+        OnFrame();
+    }
 
     void OnFrame() override {
         GameEntity* cell = GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance());

@@ -130,7 +130,7 @@ const engine::Registered<SelectedBuildingGovernorDeployPowerView> kDeployPower{
 /// What governors are good for, with the names of their classes.
 class GovernorHelpTextView final : public engine::View {
 public:
-    void OnStarted() override {
+    void OnEnabled() override {
         const auto colored = [](engine::Color color, std::string_view name) {
             return "<color=" + SceneObjectExt::ToHexString(color) + ">" + T(name) + "</color>";
         };

@@ -4,6 +4,7 @@
 #include "engine/ui/Registered.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/lib/Localisation.h"
 #include "game/lib/NumberExt.h"
 #include "game/lib/Text.h"
 #include "game/lib/TimeSpanExt.h"
@@ -18,6 +19,10 @@ public:
         Keep(Contexts::sharedInstance()
                  .viewModel->GetGroup(ViewModelMatcher::NextSettlementCost)
                  ->Listen(GroupEvent::Added, [this] { isDirty_ = true; }));
+        Listen(Localisation::Main().onLanguageChanged, [this] {
+            seen_.clear();
+            isDirty_ = true;
+        });
     }
     void OnFrame() override {
         if (!std::exchange(isDirty_, false)) return;

@@ -200,6 +200,7 @@ public:
     void OnPreShow() override {
         UiViewBehaviour::OnPreShow();
         TransactionTools::CheckBoostExpirations(Contexts::sharedInstance());
+        totalHeader->SetText(T("Label/Total") + "\n<size=-8><color=grey>" + T("ProductionOverview/InStorage"));
     }
     /// The first opening builds the rows too, whichever category the template begins with.
     void ActivateCategory(ResourceType category) override {
@@ -243,7 +244,6 @@ private:
         std::tuple total(*shown, NumberExt::ToIdleNum(rate), NumberExt::ToIdleNumShort(stock));
         if (shownTotal == total) return;
         shownTotal = std::move(total);
-        totalHeader->SetText(T("Label/Total") + "\n<size=-8><color=grey>" + T("ProductionOverview/InStorage"));
         totalValue->SetText((rate < 0 ? "<color=bad>" : "<color=good>") + std::get<1>(shownTotal) +
                             "/s</color>\n<size=-10><color=grey>" + std::get<2>(shownTotal));
     }

@@ -81,7 +81,9 @@ void UserReportingScript::OnCreated() {
     Listen(cancel_->Clicked(), [this] { CancelUserReport(); });
     Listen(open_->Clicked(), [this] { engine::OpenFile(folder_); });
     Listen(done_->Clicked(), [this] { sent_->SetActive(false); });
-    category_->SetOptions({T("Report/Bug"), T("Report/Idea"), T("Report/Other")});
+    for (auto* field : {summary_.Get(), description_.Get()})
+        Listen(field->Changed(), [this](auto&&...) { send_->SetInteractable(HasText()); });
+    send_->SetInteractable(false);
 }
 
 UserReportingScript::State UserReportingScript::GetState() const {
@@ -121,6 +123,7 @@ void UserReportingScript::CreateUserReport() {
     Contexts& contexts = Contexts::sharedInstance();
     AddSaves(report, contexts);
     AddFields(report, contexts);
+    category_->SetOptions({T("Report/Bug"), T("Report/Idea"), T("Report/Other")});
     thumbnail_->SetSprite("");
     if (report.thumbnail.width > 0) thumbnail_->SetSprite(kThumbnail);
     current_ = std::move(report);
@@ -131,10 +134,10 @@ void UserReportingScript::CreateUserReport() {
 
 void UserReportingScript::SubmitUserReport() {
     if (sending_.valid() || !current_) return;
-    const std::string &summary = summary_->Text(), &description = description_->Text();
-    if (!IsInSilentMode && summary.empty() && description.empty()) return;
+    if (!IsInSilentMode && !HasText()) return;
 
     UserReport& report = *current_;
+    const std::string &summary = summary_->Text(), &description = description_->Text();
     const std::string& category = category_->Options()[static_cast<size_t>(category_->Value())];
     report.dimensions.emplace_back("Category", category);
     report.fields.emplace_back("Category", category);

@@ -34,6 +34,8 @@ public:
 private:
     engine::Routine CountDown();
     void ClearForm();
+    /// An empty report would help nobody.
+    bool HasText() const { return !summary_->Text().empty() || !description_->Text().empty(); }
     void FinishSubmission();
     void ShowState();
 

@@ -22,7 +22,9 @@ public:
     void OnPreShow() override {
         UiViewBehaviour::OnPreShow();
         TransactionTools::CheckBoostExpirations(Contexts::sharedInstance());
-        if (std::ranges::none_of(tabs, [](const auto& tab) { return tab->IsOn(); })) OpenPage(StashPage::Stash);
+        const auto open = std::ranges::find_if(tabs, [](const auto& tab) { return tab->IsOn(); });
+        if (open == tabs.end()) return OpenPage(StashPage::Stash);
+        ShowTitle(**open);  // the language may have changed
     }
     /// An opened chest closes before the view does.
     bool OnBackButtonPressed() override {
