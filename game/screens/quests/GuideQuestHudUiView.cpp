@@ -100,18 +100,36 @@ private:
         CameraController* camera = restedFor_ == kRest ? CameraController::Instance() : nullptr;
         const GameEntity* castle = camera ? GridEntityExt::GetCastleCell(*Contexts::sharedInstance().game) : nullptr;
         const bool isNew = castle && castle->hasLevel() && castle->level().Data <= kHighestOfBeginners;
-        if (isNew && camera->Shows(*castle, {0, 0, 1, 1})) camera->ShowWithin(*castle, FreePart());
+        if (isNew && LieOnBuildings(*camera)) camera->ShowWithin(*castle, FreePart());
+    }
+    bool LieOnBuildings(const CameraController& camera) const {
+        const engine::Rect below = Below(), beside = Beside();
+        const auto isHidden = [&](const GameEntity* cell) {
+            return camera.Shows(*cell, {0, 0, 1, 1}) && !camera.Shows(*cell, below) && !camera.Shows(*cell, beside);
+        };
+        return std::ranges::any_of(
+            Contexts::sharedInstance()
+                .game->GetGroup(GameMatcher::AllOf(GameMatcher::PlayerOwned, GameMatcher::Building))
+                ->GetEntities(),
+            isHidden);
     }
     /// Below the goals, or beside them in a window that is too low.
     engine::Rect FreePart() const {
-        constexpr float kBar = 138, kEnough = 200;  // heights, in units of the canvas
+        constexpr float kEnough = 200;  // in units of the canvas
+        const engine::Rect below = Below();
+        return below.height * Transform().FindCanvas()->Root().Transform().Height() < kEnough ? Beside() : below;
+    }
+    engine::Rect Below() const {
+        constexpr float kBar = 138;  // height, in units of the canvas
         const engine::Canvas& canvas = Transform().FindCanvas()->Root();
         const engine::Vector2 screen = canvas.Transform().Size();
-        const auto corners = Transform().WorldCorners();
-        const float foot = corners[0].y / canvas.Scale(), side = corners[2].x / canvas.Scale() / screen.x;
-        const float bar = screen.x > screen.y ? 0 : kBar;
-        if (foot - bar < kEnough) return {side, 0, 1 - side, 1};
+        const float foot = Transform().WorldCorners()[0].y / canvas.Scale(), bar = screen.x > screen.y ? 0 : kBar;
         return {0, bar / screen.y, 1, (foot - bar) / screen.y};
+    }
+    engine::Rect Beside() const {
+        const engine::Canvas& canvas = Transform().FindCanvas()->Root();
+        const float side = Transform().WorldCorners()[2].x / canvas.Scale() / canvas.Transform().Width();
+        return {side, 0, 1 - side, 1};
     }
 
     engine::Ref<engine::Button> button_{this};

@@ -75,10 +75,12 @@ protected:
         }
     }
 
+    static Vector2 PlaceOf(HexCoord cell) {
+        return TutorialInputBlocker::PixelsOf(*FindView(Contexts::sharedInstance(), cell)).Center();
+    }
     static bool IsBehindGoals(HexCoord cell) {
-        const HexCell3D* view = FindView(Contexts::sharedInstance(), cell);
         const auto* goals = engine::Scenes::Find("MainScreen/top/goals")->Get<engine::RectTransform>();
-        return TutorialInputBlocker::PixelsOf(*goals).Contains(TutorialInputBlocker::PixelsOf(*view).Center());
+        return TutorialInputBlocker::PixelsOf(*goals).Contains(PlaceOf(cell));
     }
 
     /// The step that waits now.
@@ -106,9 +108,15 @@ TEST_F(FirstMinutes, LeadsThroughTheFirstMinutesInEveryWindow) {
         ASSERT_TRUE(IsOver()) << Step();
         EXPECT_LT(Now() - begin, 200);
         EXPECT_LE(longestWait, 10);
-        Play("key Back\nwait 4");
+        Play("key Back\nwait 1.5");
+        const Vector2 before = PlaceOf({0, 0});
+        Play("wait 4");
         for (const HexCoord building : {HexCoord{-1, 0}, HexCoord{-1, 1}})
             EXPECT_FALSE(IsBehindGoals(building)) << building.x << ", " << building.y;
+        const bool hasRoomBesideGoals = width > 1.5 * height;
+        if (hasRoomBesideGoals) {
+            EXPECT_NEAR(PlaceOf({0, 0}).y, before.y, 1) << "the map moved for nothing";
+        }
         Forget();
     }
 }

@@ -130,5 +130,16 @@ TEST_F(SettingsTests, TypedNamesWaitForTheirConfirmation) {
     EXPECT_EQ(CleanPlayerName("a\nb  c " + std::string(40, 'x')), "ab  c " + std::string(18, 'x'));
 }
 
+TEST_F(SettingsTests, AReportNeedsWords) {
+    const SceneObject* report = engine::Template::Instantiate("UserReporting", canvas);
+    const auto* send = Below(*report, "send")->Get<engine::Button>();
+    auto* description = Below(*report, "description")->Get<engine::TextInput>();
+    EXPECT_FALSE(send->IsInteractable());
+    description->SetText("The carts go round in circles");
+    EXPECT_TRUE(send->IsInteractable());
+    description->SetText("");
+    EXPECT_FALSE(send->IsInteractable());
+}
+
 }  // namespace
 }  // namespace game
