@@ -77,9 +77,8 @@ private:
         return ++turn_ % kTurns == 0 || isEachDue_;
     }
 
-    void Show(MapSign& sign, bool isDue, auto&& hasRoom, bool isMark = false) const {
-        // Below an open panel only marks are seen; the others are looked at again when it has closed.
-        if (isDue && (isMark || !MapSign::IsPanelOpen)) sign.SetRoom(hasRoom() && !sign.IsCut(*camera_));
+    void Show(MapSign& sign, bool isDue, auto&& hasRoom, bool isMark = false) {
+        if (isDue && (isMark || !sightBesidePanels_.MayRest())) sign.SetRoom(hasRoom() && !sign.IsCut(*camera_));
         sign.Fade(seconds_);
     }
 
@@ -153,6 +152,8 @@ private:
     std::vector<HexCoord> standing_;  // where carts stand
     std::vector<SignText*> loads_;    // that are seen
     MapSight sight_{[this] { MakeGood(); }};
+    /// Beside an open panel only marks are seen.
+    MapSight sightBesidePanels_{[this] { MakeGood(); }, [] { return MapSign::IsPanelOpen; }};
 };
 SYSTEM(MakeRoomForSignsSystem)
 

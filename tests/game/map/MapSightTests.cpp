@@ -44,6 +44,15 @@ Test: Area fill + UiController
     EXPECT_NEAR(object.Position().x, PlaceOf(home).x, 0.01f);
     EXPECT_FALSE(badge.IsGone()) << "no button covers it now";
     EXPECT_TRUE(gauge.IsGone()) << "a cart stands there";
+
+    // The same beside a panel, which hides the signs alone.
+    const auto setMode = [&](GameUiMode_Mode mode) { realm->contexts.viewModel->ReplaceGameUiMode(mode); };
+    setMode(GameUiMode_Mode::Upgrade);
+    cart.ReplacePosition({0, 0, 0});
+    Wait(0.5f);
+    setMode(GameUiMode_Mode::Normal);
+    engine::RunFrame();
+    EXPECT_FALSE(gauge.IsGone()) << "the cart has left";
     ui->Object().DestroyNow();
     Contexts::SetSharedInstance(nullptr);
 }
