@@ -123,7 +123,13 @@ Extent Label::Measure(Axis axis, float width) const {
         return {style_.wrap ? std::min(all, 3 * style_.size) : all, all};
     }
     const float height = std::ceil(layout_.PreferredSize(style_.wrap ? width : INFINITY).y);
-    return {height, height};
+    if (!style_.wrap || !style_.ellipsis || style_.minSize <= 0) return {height, height};
+    // What may be cut gives way first, down to its smallest letters.
+    TextStyle smallest = style_;
+    smallest.size = style_.minSize;
+    TextLayout small;
+    small.Set(layout_.Text(), smallest);
+    return {std::min(height, std::ceil(small.PreferredSize(width).y)), height};
 }
 
 void Label::Paint(Painter& painter, Vector2 size) {

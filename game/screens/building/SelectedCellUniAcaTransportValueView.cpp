@@ -32,9 +32,6 @@ constexpr double kFullIntake = 0.999;
 /// Draws a line below the text before it.
 constexpr std::string_view kLine = "<u><color=#ffffff00><pos=8%>.<pos=96%>.</u></color>";
 
-/// A last line below the table.
-constexpr std::string_view kWarning = "<line-height=85%>\n\n<align=left><style=\"missingresource\">";
-
 std::string Message(std::string_view term) { return "<align=center>" + T(term); }
 
 /// The next resource of the same category, or the same one.
@@ -121,8 +118,11 @@ private:
         const bool isVillage = GameRules::IsNeutralVillageCenter(cell);
         if (isVillage && !TakesDeliveries(contexts, *cell)) return Write(RestingVillageText(contexts, *cell));
         if (inputResources_.IsEmpty()) return Write(InactiveText(contexts, *cell, required));
-        Write(Table(*node, volume, required) + Advice(*node, type) +
-              (isVillage && IsTooSlow(contexts, *cell) ? std::string(kWarning) + T("Label/Quest/TooSlowHint") : ""));
+        // First what the player has to know, for a long table scrolls.
+        const std::string warning = isVillage && IsTooSlow(contexts, *cell)
+                                        ? "<style=missingresource>" + T("Label/Quest/TooSlowHint") + "</style>\n"
+                                        : "";
+        Write(warning + Table(*node, volume, required) + Advice(*node, type));
     }
     void Write(std::string text) {
         frame_->SetActive(!text.empty());
