@@ -5,8 +5,7 @@
 namespace game {
 
 MapSight::MapSight(std::function<void()> makeGood, bool (*isHidden)())
-    : isHidden_(isHidden),
-      looking_(engine::Renderer::Looked().Subscribe([this, makeGood = std::move(makeGood)](auto&) {
+    : isHidden_(isHidden), looking_(engine::Renderer::Looked().Subscribe([this, makeGood = std::move(makeGood)](auto&) {
           if (!hasRested_ || isHidden_()) return;
           hasRested_ = false;
           makeGood();

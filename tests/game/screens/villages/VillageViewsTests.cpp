@@ -99,6 +99,22 @@ TEST_F(VillageViews, LeadThroughADeliveryToItsReward) {
     EXPECT_FALSE(Below(ui->UpgradeView->Object(), "villageTile")->IsActive()) << "a centre cannot move";
 }
 
+TEST_F(VillageViews, TellWithoutScrollingWhatArrivesAndThatItComesTooLate) {
+    Part("pause").OnSubmit();
+    ResourceList& wanted = GetQuestState(realm->contexts, *village)->Cost;
+    wanted.AddResource(wanted.begin()->T, 1e60);
+    for (const auto& [width, height] : {std::pair{1600, 900}, {720, 1280}}) {
+        engine::Window::Main().Resize(width, height);
+        Wait();
+        EXPECT_THAT(TextOf("intake"), testing::ContainsRegex(T("Label/Quest/TooSlowHint") + ".*\n.*" +
+                                                             T("Label/Transport/VolumePerSec")));
+        const auto areaOf = [this](const char* part) {
+            return engine::PixelArea(*Below(ui->NeutralVillageQuestView->Object(), part)->Get<engine::RectTransform>());
+        };
+        EXPECT_TRUE(areaOf("body").Holds(areaOf("frame"))) << width;
+    }
+}
+
 TEST_F(VillageViews, OfferAnotherTryOnceItsTimeIsOver) {
     Part("pause").OnSubmit();
     Bring(0.5);
