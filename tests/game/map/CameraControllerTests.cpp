@@ -1,4 +1,6 @@
 #include "engine/render/Collider.h"
+#include "engine/ui/Selectable.h"
+#include "engine/ui/SheetPlace.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
@@ -42,6 +44,21 @@ protected:
     }
     static void ExpectNear(Vector3 a, Vector3 b, float distance) {
         EXPECT_LT((a - b).Length(), distance) << a.x << " " << a.z << " " << b.x << " " << b.z;
+    }
+
+    /// The only cell of its map.
+    static void Select(HexCoord place) {
+        Contexts& contexts = Contexts::sharedInstance();
+        contexts.render->SetTerrainMap(std::make_shared<MyGridMap>(Matrix3x3{}));
+        const auto shape = TerrainTools::CreateStorage(20);
+        TerrainTools::EntityGrid cells(shape);
+        TerrainTools::CreateCellEntity(*contexts.game, place, Grid2<TerrainType>(shape), cells);
+        contexts.game->SetTerrainEntityGrid(cells);
+        contexts.input->SetSelectedGridCell(place);
+    }
+    /// In shares of the window.
+    static Vector3 PlaceOnScreen(HexCoord cell) {
+        return Camera::Main()->WorldToViewport(GridExt::GetWorldPosition(cell, Contexts::sharedInstance()));
     }
 
     CameraController* rig = nullptr;
@@ -139,24 +156,39 @@ Test: Area + Canvas + UiController + MapBesideSheets
     const auto goals = ui->Object().Find("goals")->Get<RectTransform>()->WorldCorners();
     const Vector3 covered = Under({(goals[0].x + goals[2].x) / 2, (goals[0].y + goals[2].y) / 2});
 
-    Contexts& contexts = Contexts::sharedInstance();
-    contexts.render->SetTerrainMap(std::make_shared<MyGridMap>(Matrix3x3{}));
-    const auto shape = TerrainTools::CreateStorage(20);
-    TerrainTools::EntityGrid cells(shape);
     const HexCoord place{static_cast<int>(std::lround(covered.x)), static_cast<int>(std::lround(covered.z))};
-    TerrainTools::CreateCellEntity(*contexts.game, place, Grid2<TerrainType>(shape), cells);
-    contexts.game->SetTerrainEntityGrid(cells);
-    contexts.input->SetSelectedGridCell(place);
+    Select(place);
     for (const float untilNext : {0.76f, 2.0f}) {  // the map has just set out on its way back, or is there
         UiController::Instance()->ShowUpgradeView(0);
         Wait(1);
-        const Vector3 seen = Camera::Main()->WorldToViewport(GridExt::GetWorldPosition(place, contexts));
+        const Vector3 seen = PlaceOnScreen(place);
         EXPECT_GT(seen.x * 1280, goals[2].x);
         EXPECT_LT(seen.x * 1280, 1280 - 456) << "nor does the sheet";
         ui->HideCurrent();
         Wait(untilNext);
     }
     ExpectNear(pivot->LocalPosition(), {}, 0.01f);  // where it was
+}
+
+TEST_F(CameraControllerTests, AButtonBringsTheSelectedTileBackBesideItsSheet) {
+    Window::Main().Resize(1280, 720);
+    Select({3, -2});
+    for (const auto side : {SheetPlace::Side::Left, SheetPlace::Side::Center, SheetPlace::Side::Right}) {
+        SheetPlace::SetSide(side);
+        SceneObject* sheet = Build(R"(
+Test: Area + Canvas
+  sheet: Area + SheetPlace
+    zoom: Area w=80 h=80 + Button + ZoomToSelectedCellButtonView
+)")
+                                 ->Find("sheet");
+        rig->ZoomToPos({-12, 0, 9}, 0);
+        Wait(0.1f);
+        sheet->Find("zoom")->Get<Button>()->OnSubmit();
+        Wait(1);
+        const Vector3 seen = PlaceOnScreen({3, -2});
+        EXPECT_TRUE(sheet->Get<SheetPlace>()->FreePart().Contains({seen.x, seen.y})) << seen.x << " " << seen.y;
+        sheet->Parent()->DestroyNow();
+    }
 }
 
 TEST_F(CameraControllerTests, ATapTouchesTheCellThatIsHit) {
