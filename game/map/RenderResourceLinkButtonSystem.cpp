@@ -9,6 +9,7 @@
 #include "game/entities/InputContext.h"
 #include "game/entities/RenderContext.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/map/CellViewSystem.h"
 #include "game/rules/frame/System.h"
 #include "game/widgets/UiController.h"
 
@@ -78,7 +79,9 @@ private:
         const HexCoord place = GridEntityExt::GetCellPosition(cell);
         auto* view = engine::Template::Instantiate<ResourceLinkButtonView>(
             isPartner ? "PartnerLinkButton" : "ResourceLinkButton", root_.Get());
-        view->Object().SetLocalPosition(GridExt::GetWorldPosition(place, contexts_));
+        // Wild land lies lower than the player's.
+        const HexCell3D* tile = FindView(contexts_, place);
+        view->Object().SetLocalPosition(tile ? tile->Object().Position() : GridExt::GetWorldPosition(place, contexts_));
         view->SetData(place);
         buttons_.push_back({&cell, isPartner, view});
     }
