@@ -3,6 +3,7 @@
 
 #include "engine/render/Camera.h"
 #include "engine/time/Clock.h"
+#include "engine/ui/Interface.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
@@ -41,7 +42,8 @@ public:
 private:
     /// All signs at once, and none of them fades.
     void MakeGood() {
-        constexpr int kRounds = 3;  // loads give way to gauges, and these to marks
+        constexpr int kRounds = 3;    // loads give way to gauges, and these to marks
+        engine::Interface::Update();  // buttons that come back with the map take their places
         seconds_ = std::numeric_limits<float>::infinity();
         isEachDue_ = true;
         for (int i = 0; i < kRounds; ++i) LookAround();

@@ -22,6 +22,7 @@ TEST_F(MapViewFixture, TheMapIsCompleteWhenAScreenCloses) {
     cart.ReplacePosition({0, 0, 0});
     engine::Template::Read("test.ui", R"(
 Test: Area fill + UiController
+  hud: Area fill + Button off
   views: Area fill
     SettingsView: Screen("Test") + UiViewBehaviour
 )");
@@ -53,6 +54,13 @@ Test: Area fill + UiController
     setMode(GameUiMode_Mode::Normal);
     engine::RunFrame();
     EXPECT_FALSE(gauge.IsGone()) << "the cart has left";
+
+    setMode(GameUiMode_Mode::Upgrade);
+    Wait(0.5f);
+    setMode(GameUiMode_Mode::Normal);
+    ui->Object().Find("hud")->SetActive(true);
+    engine::RunFrame();
+    EXPECT_TRUE(badge.IsGone()) << "a button has come back with the map";
     ui->Object().DestroyNow();
     Contexts::SetSharedInstance(nullptr);
 }

@@ -1,5 +1,6 @@
 #include "engine/render/Renderer.h"
 #include "game/entities/CellStateTools.h"
+#include "game/entities/InputContext.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/entities/ViewModelTools.h"
 #include "game/map/signs/CellLevelView.h"
@@ -193,6 +194,26 @@ TEST_F(SignTests, GoodsInTheAirEndWithTheGame) {
     realm.reset();
     for (int i = 0; i < 100; ++i) engine::RunFrame();
     EXPECT_FALSE(engine::Scenes::Find("ResourceTransfer"));
+}
+
+TEST_F(SignTests, ButtonsOfLinksStandOverTheirBuildingsAlsoOnWildLand) {
+    Begin(1);
+    Reveal();
+    Wait(1);
+    realm->contexts.input->ReplaceSelectedGridCell(HexCoord::Zero);
+    realm->contexts.viewModel->ReplaceGameUiMode(GameUiMode_Mode::Link);
+    Wait(0.1f);
+    std::vector<engine::Vector3> buttons;
+    const engine::SceneObject* root = engine::Scenes::Find("ResourceLinkButtonRoot");
+    for (int i = 0; i < root->ChildCount(); ++i) buttons.push_back(root->Child(i)->Position());
+    float lowest = 0;
+    for (const GameEntity* building : realm->contexts.game->GetGroup(GameMatcher::Building)->GetEntities()) {
+        const HexCoord place = GridEntityExt::GetCellPosition(*building);
+        if (place == HexCoord::Zero) continue;
+        EXPECT_THAT(buttons, testing::Contains(PlaceOf(place)));
+        lowest = std::min(lowest, PlaceOf(place).y);
+    }
+    EXPECT_LT(lowest, -1);
 }
 
 TEST_F(SignTests, BadgesHangUnderTheRootOfTheirKind) {
