@@ -112,7 +112,7 @@ TechTreeEntryView::State TechTreeEntryView::GetState() const {
         return {Missing(T("Label/CastleUnlockReq", castleLevel)), true};
     if (TechStateTools::HasMissingDependencies(contexts, techId_)) return {Missing(T("Label/Locked")), true};
     if (TechStateTools::IsComplete(contexts, techId_)) return {};
-    return {Cost2String(BalanceTools::GetResearchCost(techId_, level + 1)), false, level == 0, true};
+    return {Cost2String(BalanceTools::GetResearchCost(techId_, level + 1)), false, level == 0, level > 0};
 }
 
 void TechTreeEntryView::Draw() {
@@ -123,7 +123,7 @@ void TechTreeEntryView::Draw() {
     isLocked_ = state.isLocked;
     cost_->SetText(state.cost);
     newMark_->SetActive(state.isNew);
-    upgradeMark_->SetActive(state.hasNextLevel);
+    upgradeMark_->SetActive(state.canUpgrade);
     const GameMetaStateEntity* const entity =
         Contexts::sharedInstance().gameMetaState->GetEntityWithTechStateInfo(techId_);
     const bool hasLevel = entity && entity->hasLevel();

@@ -26,10 +26,10 @@ public:
     static std::string GetTechIcon(const TechtreeEntry& tech);
 
 private:
-    /// What stands in place of the price, and whether there is a level to be researched.
+    /// What stands in place of the price, and whether its first or a further level can be researched.
     struct State {
         std::string cost;
-        bool isLocked = false, isNew = false, hasNextLevel = false;
+        bool isLocked = false, isNew = false, canUpgrade = false;
     };
     State GetState() const;
     void TechInfoChanged(const GameMetaStateEntity& state);

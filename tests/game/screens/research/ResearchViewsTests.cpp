@@ -48,16 +48,16 @@ class TechTreeEntryTests : public RealmFixture {};
 TEST_F(TechTreeEntryTests, AreMarkedWhereThereIsALevelToResearch) {
     engine::SceneObject* entry = engine::Template::Instantiate("TechTreeEntry", canvas);
     TechStateTools::UnlockOrLevelupTechImmediate(*contexts, "Tech.Hunter");
-    for (const auto& [tech, level, isNew, hasNext] :
+    for (const auto& [tech, level, isNew, canUpgrade] :
          {std::tuple("Tech.Bakery", 0, false, false),
-          {"Tech.Winery", 0, true, true},
+          {"Tech.Winery", 0, true, false},
           {"Tech.Winery", 3, false, true},
           {"Tech.Winery", TechStateTools::GetMaxLevel("Tech.Winery"), false, false}}) {
         while (TechStateTools::GetCurrentLevel(*contexts, tech) < level)
             TechStateTools::UnlockOrLevelupTechImmediate(*contexts, tech);
         entry->Get<TechTreeEntryView>()->SetData(tech);
         EXPECT_EQ(Below(*entry, "new")->IsActiveSelf(), isNew) << tech << level;
-        EXPECT_EQ(Below(*entry, "upgrade")->IsActiveSelf(), hasNext) << tech << level;
+        EXPECT_EQ(Below(*entry, "upgrade")->IsActiveSelf(), canUpgrade) << tech << level;
     }
 }
 
