@@ -200,7 +200,8 @@ TEST_F(LandPanels, NoOrderReachesATileThatWasLost) {
         const int before = GameContextExt::GetTotalLandAmount(*realm->contexts.game);
         std::vector<Button*> buttons;
         ui->CurrentView()->Object().ForEachInChildren<Button>([&](Button& button) {
-            if (button.IsInteractable() && button.Object().Name() != "close") buttons.push_back(&button);
+            if (button.IsInteractable() && button.Object().Name() != "close" && button.Object().Name() != "zoom")
+                buttons.push_back(&button);
         });
         EXPECT_GT(buttons.size(), 0) << view;
         LandRemoval::OrderDestruction(realm->contexts, cell, false);
