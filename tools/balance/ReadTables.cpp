@@ -143,13 +143,15 @@ void ReadCampaign(const Row& row, BalanceData& data) {
     map.BanditSmallCost = row.Number("bandit_small");
     map.BanditMediumCost = row.Number("bandit_medium");
     map.BanditBigCost = row.Number("bandit_big");
-    map.Name = row.Text("name");
+    map.Name = row.Id("name");
 }
 
 void ReadShrine(const Row& row, BalanceData& data) {
     constexpr int kRadius = 2;
-    const int id = row.Int("shrine", row.Id("shrine", "map"));
-    MapDataAugmentation::MapResourcePoint& shrine = data.MapDataAugmentation.Map[row.Int("map")][id];
+    auto& ofMap = data.MapDataAugmentation.Map[row.Int("map")];
+    const int id = row.Int("shrine");
+    RequireNext(row, "shrine", ofMap.size() + 1);
+    MapDataAugmentation::MapResourcePoint& shrine = ofMap[id];
     shrine.Id = id;
     shrine.Radius = kRadius;
     shrine.Building = BuildingType::UnlockShrine;

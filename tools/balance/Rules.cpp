@@ -242,8 +242,8 @@ private:
     }
 
     void Tiers(const PrestigeResourceTiers& tiers, const std::string& row) {
-        Require(!tiers.Thresholds.empty() && std::ranges::is_sorted(tiers.Thresholds), "prestige", row,
-                "thresholds must rise");
+        Require(!tiers.Thresholds.empty() && std::ranges::is_sorted(tiers.Thresholds, std::less_equal<>()), "prestige",
+                row, "thresholds must rise");
         Require(!tiers.Factors.empty() && tiers.Factors.front() >= 1 && std::ranges::is_sorted(tiers.Factors),
                 "prestige", row, "factors must rise, from 1 or more on");
     }
@@ -378,8 +378,11 @@ private:
         }
         Require(data_.GovernorTraits.contains("Trt.FGG.FoodProd"), "traits", "Trt.FGG.FoodProd",
                 "the game asks for it");
-        for (const char* id : {"Dt.FoodGov", "Dt.MatGov", "Dt.SciGov"}) {
-            const auto* table = data_.GovernorTraitSpawnTableData.Find(id);
+        constexpr std::string_view kSpawns[] = {"Dt.FoodGov", "Dt.MatGov", "Dt.SciGov"};
+        for (const auto& [id, traits] : data_.GovernorTraitSpawnTableData)
+            Require(Contains(kSpawns, id), "trait-spawns", id, "no governor draws from this table");
+        for (const std::string_view id : kSpawns) {
+            const auto* table = data_.GovernorTraitSpawnTableData.Find(std::string(id));
             int always = 0, weighted = 0;
             for (const GovernorTraitSpawnEntry& entry : table ? *table : std::vector<GovernorTraitSpawnEntry>{}) {
                 Require(data_.GovernorTraits.contains(entry.TraitId), "trait-spawns", id,
@@ -468,8 +471,10 @@ private:
     }
 
     void Loot() {
+        const std::set<std::string> drawn = DrawnTables();
         for (const auto& [table, entries] : data_.LootTableData) {
             Require(table.starts_with('D'), "loot", table, "the name of a table begins with D");
+            Require(drawn.contains(table), "loot", table, "no chest and no other table draws from it");
             for (const DropTableEntry& entry : entries) {
                 Require(entry.Quantity > 0, "loot", table, "it must hold at least one " + entry.DropId);
                 const bool isKnown =
@@ -521,6 +526,17 @@ private:
                         "the price must be above 0 and the multiplier 1 or more");
             }
         }
+    }
+
+    std::set<std::string> DrawnTables() const {
+        std::set<std::string> drawn;
+        for (const auto& [id, item] : data_.ItemDefinitions) {
+            if (const auto* chest = dynamic_cast<const ItemInfoLChest*>(item.get()))
+                drawn.insert({chest->DropTableId, chest->PermaGuaranteeTable});
+        }
+        for (const auto& [table, entries] : data_.LootTableData)
+            for (const DropTableEntry& entry : entries) drawn.insert(entry.DropId);
+        return drawn;
     }
 
     bool LeadsBack(const std::string& table, std::set<std::string>& path) const {

@@ -5,6 +5,7 @@
 #include <cmath>
 #include <fstream>
 #include <limits>
+#include <map>
 #include <sstream>
 
 namespace balance {
@@ -95,20 +96,28 @@ Table::Table(const std::filesystem::path& file) : name_(file.filename()) {
     std::ifstream stream(file);
     if (!stream) throw std::runtime_error("no table " + file.string());
     int number = 0;
+    const auto require = [&](bool holds, const std::string& rule) {
+        if (!holds) throw std::runtime_error(name_ + ":" + std::to_string(number) + ": " + rule);
+    };
+    std::map<std::string, int> lines;
     for (std::string line; std::getline(stream, line);) {
         ++number;
         if (number == 1 && line.starts_with(kByteOrderMark)) line.erase(0, kByteOrderMark.size());
         if (line.ends_with('\r')) line.pop_back();
+        require(line.find('"') == line.npos, "cells have no quotes, and numbers no comma");
         std::vector<std::string> cells = Split(line, ',');
         if (number == 1) {
+            require(cells.size() > 1, "commas must stand between the cells");
             columns_ = std::move(cells);
-        } else if (cells.size() == columns_.size()) {
-            rows_.emplace_back(*this, number, std::move(cells));
-        } else {
-            throw std::runtime_error(name_ + ":" + std::to_string(number) + ": " + std::to_string(cells.size()) +
-                                     " cells for " + std::to_string(columns_.size()) + " columns");
+            continue;
         }
+        require(cells.size() == columns_.size(),
+                std::to_string(cells.size()) + " cells for " + std::to_string(columns_.size()) + " columns");
+        const auto [same, isNew] = lines.emplace(line, number);
+        require(isNew, "the same row stands in line " + std::to_string(same->second) + " already");
+        rows_.emplace_back(*this, number, std::move(cells));
     }
+    require(!rows_.empty(), "the table has no rows");
 }
 
 size_t Table::Column(std::string_view name) const {
