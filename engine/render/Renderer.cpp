@@ -165,8 +165,8 @@ void Renderer::Look() {
     const Camera* camera = Camera::Main();
     if (!camera) return Scenery::Main().Look(nullptr);
     const Frustum frustum(camera->WorldToClip());
-    Scenery::Main().Look(&frustum);
     Guarded("culling", [&] { Looked().Raise(frustum); });
+    Scenery::Main().Look(&frustum);  // as the listeners have left it
 }
 
 void Renderer::Draw() {

@@ -20,6 +20,8 @@ TEST_F(MapViewFixture, TheMapIsCompleteWhenAScreenCloses) {
     realm->contexts.gameEvents->CreateEntity()->AddBuildEvent(BuildingType::Foodgatherer, home, 1, true);
     GameEntity& cart = ResourceCollectorExtensions::CreateResourceCollector(*realm->contexts.game, home, 0, 5);
     cart.ReplacePosition({0, 0, 0});
+    GameEntity& newcomer = ResourceCollectorExtensions::CreateResourceCollector(*realm->contexts.game, home, 1, 5);
+    newcomer.ReplacePosition({30, 0, 0});
     engine::Template::Read("test.ui", R"(
 Test: Area fill + UiController
   hud: Area fill + Button off
@@ -37,12 +39,15 @@ Test: Area fill + UiController
     ui->ShowSettingsView();
     Wait(1);
     cart.ReplacePosition({1, 0, 0});
+    newcomer.ReplacePosition({1, 0, 0});
+    engine::Window::Main().Resize(1280, 720);
     Wait(0.5f);
     EXPECT_EQ(object.Position().x, before) << "nobody sees it";
 
     ui->HideCurrent();
     engine::RunFrame();
     EXPECT_NEAR(object.Position().x, PlaceOf(home).x, 0.01f);
+    EXPECT_TRUE(newcomer.view().Go->GetInChildren<engine::MeshRenderer>()->IsVisible()) << "its land was out of sight";
     EXPECT_FALSE(badge.IsGone()) << "no button covers it now";
     EXPECT_TRUE(gauge.IsGone()) << "a cart stands there";
 
@@ -50,6 +55,7 @@ Test: Area fill + UiController
     const auto setMode = [&](GameUiMode_Mode mode) { realm->contexts.viewModel->ReplaceGameUiMode(mode); };
     setMode(GameUiMode_Mode::Upgrade);
     cart.ReplacePosition({0, 0, 0});
+    newcomer.ReplacePosition({0, 0, 0});
     Wait(0.5f);
     setMode(GameUiMode_Mode::Normal);
     engine::RunFrame();
