@@ -41,7 +41,8 @@ std::optional<Wishes> Read(std::span<char*> arguments) {
     for (size_t i = 0; i < arguments.size(); i += 2) {
         const std::string_view name = arguments[i];
         if (name == "--help") return {};
-        if (i + 1 == arguments.size()) throw std::invalid_argument(std::string(name) + " needs a value; see --help");
+        if (i + 1 == arguments.size() || !*arguments[i + 1])  // an empty one is a variable of the shell that is not set
+            throw std::invalid_argument(std::string(name) + " needs a value; see --help");
         const char* const value = arguments[i + 1];
         if (name == "--port") {
             wishes.port = ToPort(value);
