@@ -13,15 +13,14 @@
 namespace game {
 namespace {
 
-using ContentVersionManager::FIRST_CONTENT_VERSION_WITH_EXPERIMENTS;
+using namespace ContentVersionManager;
 
 /// The castle's sixth stretch of levels costs half.
 bool HalveCastleCost(BalanceData& data, bool isNew) {
-    constexpr int kLastVersion = 21;
     constexpr size_t kEntry = 5;
     constexpr double kUsual = 1'140'000, kHalf = 570'000;
     if (!data.IsLoaded() || data.DataVersion < FIRST_CONTENT_VERSION_WITH_EXPERIMENTS ||
-        data.DataVersion > kLastVersion)
+        data.DataVersion > LAST_CONTENT_VERSION_WITH_CASTLE_COST_EXPERIMENT)
         return false;
 
     auto* const curves = data.BuildCostBaseTable.Find(BuildingType::Castle);

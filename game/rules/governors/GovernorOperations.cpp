@@ -4,6 +4,7 @@
 #include <stdexcept>
 
 #include "game/content/BalanceTools.h"
+#include "game/content/ContentVersions.h"
 #include "game/content/TxProductIdExt.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
@@ -45,7 +46,8 @@ bool RerollAll(GameMetaStateEntity& target, const TxProductIdExt::RerollParms& t
                MersenneTwister& random) {
     std::vector<std::string> ids;
     for (const auto& [id, roll] : target.governorTraits().Roll) ids.push_back(id);
-    if (BalanceTools::Data().DataVersion > 20) std::ranges::sort(ids);
+    if (BalanceTools::Data().DataVersion >= ContentVersionManager::FIRST_CONTENT_VERSION_WITH_SORTED_REROLLS)
+        std::ranges::sort(ids);
     return std::ranges::any_of(ids, [&](const std::string& id) {
         return GovernorTools::PerformTraitReroll(target, id, tool.Luck, tool.IsUproll, rollsSinceMax++, random);
     });

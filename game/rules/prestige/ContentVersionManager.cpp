@@ -85,7 +85,9 @@ void ContentVersionManager::ApplyRebalanceIfApplicable(Contexts& contexts) {
     constexpr int kLastBuildWithTheFault = 241;
     const std::string bookbinder = "Tech.Bookbinder";
     GameMetaStateContext& meta = *contexts.gameMetaState;
-    if (ActiveVersion() >= 20 || meta.saveGameInfo().InitialBuildVersion > kLastBuildWithTheFault) return;
+    if (ActiveVersion() >= FIRST_CONTENT_VERSION_WITH_REBALANCED_BOOKBINDER ||
+        meta.saveGameInfo().InitialBuildVersion > kLastBuildWithTheFault)
+        return;
 
     if (GameMetaStateContextsExt::GetHighestPlayedMapId(meta) > 3) {
         GameMetaStateEntity* const state = meta.GetEntityWithTechStateInfo(bookbinder);

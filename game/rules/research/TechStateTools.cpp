@@ -6,6 +6,7 @@
 #include <stdexcept>
 
 #include "game/content/BalanceTools.h"
+#include "game/content/ContentVersions.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameMetaStateContext.h"
@@ -156,9 +157,12 @@ bool TechStateTools::HasMissingDependencies(Contexts& contexts, const std::strin
 bool TechStateTools::IsNotImplementedYet(Contexts& contexts, const std::string& techId) {
     const TechtreeEntry* const tech = GetTech(techId);
     if (!tech) return false;
+    using namespace ContentVersionManager;
     const int version = BalanceTools::Data().DataVersion;
-    if (tech->Type == TechType::Adjacency && (tech->Tier > 5 || version < 21)) return true;
-    if (tech->Type == TechType::TileUnlock && version < 18 && GetCurrentLevel(contexts, techId) > 0) return true;
+    const bool hasAdjacency = version >= FIRST_CONTENT_VERSION_WITH_ADJACENCY_RESEARCH && tech->Tier <= 5;
+    if (tech->Type == TechType::Adjacency && !hasAdjacency) return true;
+    const bool isDone = version < FIRST_CONTENT_VERSION_WITH_FREE_TILES && GetCurrentLevel(contexts, techId) > 0;
+    if (tech->Type == TechType::TileUnlock && isDone) return true;
     return IsBuildingNotImplementedYet(tech->Building);
 }
 

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "game/content/BalanceTools.h"
+#include "game/content/ContentVersions.h"
 #include "game/content/GameData.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
@@ -174,8 +175,8 @@ std::pair<double, double> NeutralVillageQuestTools::UnscaledQuestResourceDemand(
                                                                                 ResourceType type) {
     const BalanceData& data = BalanceTools::Data();
     const auto& maps = data.NeutralVillageData.NeutralVillageByMapTier;
-    if (type > ResourceType::Science || data.DataVersion < 16 || mapId < 0 || mapId >= static_cast<int>(maps.size()))
-        return {};
+    if (data.DataVersion < ContentVersionManager::FIRST_CONTENT_VERSION_WITH_VILLAGE_DEMANDS) return {};
+    if (type > ResourceType::Science || mapId < 0 || mapId >= static_cast<int>(maps.size())) return {};
     const auto& village = maps[static_cast<size_t>(mapId)];
     if (slotId < 0 || slotId >= static_cast<int>(village.QuestDemandMapStart.size())) return {};
     const auto slot = static_cast<size_t>(slotId);
