@@ -53,4 +53,12 @@ bool BuildCommand::CanOrder(Contexts& contexts, BuildingType type) {
     return state == State::OccupiedWithOtherBuilding || HasAll(state, State::Executable);
 }
 
+bool BuildCommand::CanOrderFromList(Contexts& contexts, BuildingType type) {
+    constexpr State kObstacles = State::NotEnoughResources | State::NotAllowed | State::MissingSettlement |
+                                 State::BuildingInProgress | State::InvalidTerrain | State::Upgradable;
+    if (type == BuildingType::Count || !contexts.input->hasIsBuildCommandExecutable()) return false;
+    const State* state = contexts.input->isBuildCommandExecutable().IsExecutable.Find(type);
+    return state && !HasAny(*state, kObstacles);
+}
+
 }  // namespace game

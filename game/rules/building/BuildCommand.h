@@ -6,10 +6,10 @@ namespace game {
 class Contexts;
 class GameEntity;
 
-/// May this be built? Each answer asks the one before it:
+/// May this be built? All answers come from the rules:
 /// - the rules, `GameRules::IsBuildingAllowed`, name all that is in the way. Texts that tell why ask them.
 /// - the command does what IsAllowed and CanBuild say. Whoever sends a BuildInputCommand by himself asks these.
-/// - a button for the selected cell asks CanOffer or CanOrder whether it can be pressed.
+/// - a button for the selected cell asks one of the others whether it can be pressed.
 namespace BuildCommand {
 
 /// Whatever it costs. Another building is only replaced by force.
@@ -22,6 +22,8 @@ bool CanBuild(Contexts& contexts, const GameEntity& cell, BuildingType type, boo
 bool CanOffer(Contexts& contexts, const GameEntity* cell, BuildingType type);
 /// Whether the selected cell's panel found the building, or its next level, possible and payable when it last looked.
 bool CanOrder(Contexts& contexts, BuildingType type);
+/// The same for the button below the build list. It minds less: its rows tell what else is in the way.
+bool CanOrderFromList(Contexts& contexts, BuildingType type);
 
 }  // namespace BuildCommand
 }  // namespace game

@@ -147,7 +147,7 @@ private:
         const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts);
         const BuildingType type = Chosen();
         status->SetText(StatusOf(*contexts.viewModel, cell, type));
-        build->SetInteractable(cell && MayBuild(contexts, type));
+        build->SetInteractable(cell && BuildCommand::CanOrderFromList(contexts, type));
         description->SetText(type == BuildingType::Count ? "" : BuildingDesc::Description(type));
     }
     /// What the player does next, or why he cannot; empty when it is plain.
@@ -157,15 +157,6 @@ private:
         if (type == BuildingType::Count) return T("Build/SelectBuilding");
         const bool isKnown = models.hasPossibleBuildLocationInfo() && models.possibleBuildLocationInfo().Type == type;
         return isKnown && models.possibleBuildLocationInfo().PossibleTiles.empty() ? T("Build/NoFreeLand") : "";
-    }
-    /// What else may be in the way, the command tells.
-    static bool MayBuild(Contexts& contexts, BuildingType type) {
-        using State = IsBuildCommandExecutable_State;
-        constexpr State kObstacles = State::NotEnoughResources | State::NotAllowed | State::MissingSettlement |
-                                     State::BuildingInProgress | State::InvalidTerrain | State::Upgradable;
-        if (type == BuildingType::Count || !contexts.input->hasIsBuildCommandExecutable()) return false;
-        const State* state = contexts.input->isBuildCommandExecutable().IsExecutable.Find(type);
-        return state && !HasAny(*state, kObstacles);
     }
 
     RefList<Toggle> categories{this, "categories"};
