@@ -92,7 +92,7 @@ private:
     void Follow() {
         using Mode = GameUiMode_Mode;
         constexpr Mode kOpen = Mode::Normal | Mode::MultiClaim | Mode::MapEdit;
-        MapSign::IsPanelOpen = models_.hasGameUiMode() && (models_.gameUiMode().Value & kOpen) == Mode{};
+        MapSign::IsPanelOpen = models_.hasGameUiMode() && !HasAny(models_.gameUiMode().Value, kOpen);
     }
 
     ViewModelContext& models_;
