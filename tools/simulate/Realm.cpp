@@ -387,7 +387,8 @@ void Realm::MeetGoals() {
     static const std::vector<Goal> goals = AllGoals(true);
     if (prestige > kMostPrestigeWithGoals) return;
     for (const Goal& goal : goals) {
-        if (goal.when == Goal::WithNewGuideQuests || !IsMet(goal) || !goals_.insert(goal.id).second) continue;
+        const bool isThere = goal.when == Goal::InEveryRun || (goal.when == Goal::InTheFirstRun && resets == 0);
+        if (!isThere || !IsMet(goal) || !goals_.insert(goal.id).second) continue;
         const auto category = static_cast<size_t>(ResourceTools::GetCategory(goal.reward.T));
         stock[category] += goal.reward.V;
         collected[category] += goal.reward.V;
