@@ -47,8 +47,8 @@ void SlotSwitch::Start(Contexts& contexts, const std::string& password, Then the
     };
     Uplink::Instance()->Queue().AddRequest(
         RequestType::LoadGame, std::make_shared<RequestData>(),
-        [this, &contexts, then, fail, alive = std::weak_ptr(alive_)](const Request& request,
-                                                                     const RequestError& error) {
+        [this, &contexts, number, then, fail, alive = std::weak_ptr(alive_)](const Request& request,
+                                                                             const RequestError& error) {
             if (alive.expired()) return;
             Analytics::LogEvent("SaveGameAction", "action", "LoadedSaveFromSlotList");
             const auto answer = std::dynamic_pointer_cast<const LoadGameResponseData>(request.Response);
@@ -56,7 +56,8 @@ void SlotSwitch::Start(Contexts& contexts, const std::string& password, Then the
             // It may be large, or damaged.
             background_.Start(
                 "Other save", [answer](const std::stop_token&) { return SaveText::TryUnpack(answer->SaveGame); },
-                [this, &contexts, answer, then, fail](const SaveText::Reading& reading) {
+                [this, &contexts, number, answer, then, fail](const SaveText::Reading& reading) {
+                    if (number != last_) return;  // the player has chosen again
                     if (!reading.save) return fail(reading.damage);
                     const std::string running = RuntimeId(contexts);
                     contexts.gameEvents->CreateEntity()->AddLoadCustomGameEvent(

@@ -189,6 +189,33 @@ TEST_F(SaveToCloudTests, ASaveThatCannotBeReadChangesNothing) {
     EXPECT_TRUE(game.Save());
 }
 
+TEST_F(SaveToCloudTests, OnlyTheSlotThatWasChosenLastIsLoaded) {
+    const std::string own = Link().SavePw();
+    contexts().gameMetaState->ReplacePrestige(7);
+    KeepOnServer("20270203T04050699");
+    contexts().gameMetaState->ReplacePrestige(1);
+    SlotSwitch slots;
+    std::string problem;
+    const auto chooseAgain = [&] {
+        if (std::exchange(onServer.SaveGame, "").empty()) return;  // that was the answer to the second choice
+        slots.Start(contexts(), "22222222", [&problem](const std::string& why) { problem = why; });
+        EXPECT_EQ(problem, "");
+    };
+    const HeardEvents silent;  // takes the services back at the end
+    Analytics::SetServices({.event = [&](auto, auto& parameters) {
+        for (const auto& [key, value] : parameters) {
+            const auto* text = std::get_if<std::string>(&value.Get());
+            // The save has come. What is queued now runs before the answer of the thread that reads it.
+            if (text && *text == "LoadedSaveFromSlotList") MainThreadDispatcher::Main().Enqueue(chooseAgain);
+        }
+    }});
+    slots.Start(contexts(), "11111111", [](const std::string&) { FAIL() << "another one has taken its place"; });
+    Play(10);
+    EXPECT_NE(problem, "");
+    EXPECT_EQ(contexts().gameMetaState->prestige().Value, 1);
+    EXPECT_EQ(Link().SavePw(), own);
+}
+
 TEST_F(SaveToCloudTests, AMissingSaveBringsThePasswordOfAnotherOne) {
     onServer.Error = LoadGameResponseData::ErrorCode::NotFound;
     AnswerSavesWith([](SaveGameResponseData& answer) {
