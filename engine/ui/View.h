@@ -44,11 +44,11 @@ private:
 /// A component whose fields say which parts of its template they need. They are filled before the view is created:
 ///
 ///     class ClaimView : public View {
-///         Ref<Label> headline{this, "headline"};      // the object of that name below the view, and its component
-///         Ref<Button> claim{this, "foot/claim"};      // a path, where the name alone would not be clear
-///         Ref<Picture> sign{this, "sign", kOptional};   // may be missing
-///         Ref<CanvasGroup> group{this};               // on the view's own object
-///         RefList<Toggle> tabs{this, "tabs"};         // all of them directly below the object of that name
+///         Ref<Label> headline_{this, "headline"};      // the object of that name below the view, and its component
+///         Ref<Button> claim_{this, "foot/claim"};      // a path, where the name alone would not be clear
+///         Ref<Picture> sign_{this, "sign", kOptional};  // may be missing
+///         Ref<CanvasGroup> group_{this};               // on the view's own object
+///         RefList<Toggle> tabs_{this, "tabs"};         // all of them directly below the object of that name
 ///     };
 ///
 /// The nearest object of that name is taken, and one inside another view only when there is none outside. An optional

@@ -12,13 +12,13 @@ namespace game {
 ///
 ///     class DailyRewardView final : public UiViewBehaviour {
 ///     public:
-///         void OnCreated() override { Listen(collect->Clicked(), [this] { Collect(); }); }
+///         void OnCreated() override { Listen(collect_->Clicked(), [this] { Collect(); }); }
 ///         void OnPreShow() override {
 ///             UiViewBehaviour::OnPreShow();
 ///             ShowDays();
 ///         }
 ///     private:
-///         Ref<Button> collect{this, "collect"};
+///         Ref<Button> collect_{this, "collect"};
 ///     };
 ///     const engine::Registered<DailyRewardView, UiViewBehaviour> kDailyRewardView{"DailyRewardView"};
 class UiViewBehaviour : public engine::View {

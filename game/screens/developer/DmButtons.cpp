@@ -20,11 +20,11 @@ public:
 
     void OnCreated() override {
         constexpr double kMinute = 60;
-        Listen(btn->Clicked(), [this] { DeveloperTools::SkipTime(Contexts::sharedInstance(), Minutes * kMinute); });
+        Listen(btn_->Clicked(), [this] { DeveloperTools::SkipTime(Contexts::sharedInstance(), Minutes * kMinute); });
     }
 
 private:
-    engine::Ref<engine::Button> btn{this};
+    engine::Ref<engine::Button> btn_{this};
 };
 const engine::Registered<DmTimeWarpButton> kDmTimeWarpButton{"DmTimeWarpButton",
                                                              {{"minutes", &DmTimeWarpButton::Minutes}}};
@@ -33,11 +33,11 @@ const engine::Registered<DmTimeWarpButton> kDmTimeWarpButton{"DmTimeWarpButton",
 class DmFinishTutButton final : public engine::View {
 public:
     void OnCreated() override {
-        Listen(btn->Clicked(), [] { CreateNewQuestsSystem::EndQuests(Contexts::sharedInstance(), true); });
+        Listen(btn_->Clicked(), [] { CreateNewQuestsSystem::EndQuests(Contexts::sharedInstance(), true); });
     }
 
 private:
-    engine::Ref<engine::Button> btn{this};
+    engine::Ref<engine::Button> btn_{this};
 };
 const engine::Registered<DmFinishTutButton> kDmFinishTutButton{"DmFinishTutButton"};
 
@@ -63,13 +63,13 @@ class SelectedCellCoordinateView final : public engine::View {
 public:
     void OnEnabled() override {
         const GameEntity* const cell = GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance());
-        if (!cell) return CoordText->SetText("No cell is selected");
+        if (!cell) return CoordText_->SetText("No cell is selected");
         const HexCoord place = GridEntityExt::GetCellPosition(*cell);
-        CoordText->SetText(Format("Cell {0}, {1}", place.x, place.y));
+        CoordText_->SetText(Format("Cell {0}, {1}", place.x, place.y));
     }
 
 private:
-    engine::Ref<engine::Label> CoordText{this, "coordText"};
+    engine::Ref<engine::Label> CoordText_{this, "coordText"};
 };
 const engine::Registered<SelectedCellCoordinateView> kSelectedCellCoordinateView{"SelectedCellCoordinateView"};
 

@@ -107,21 +107,21 @@ void ShowNextDailyReward(Contexts& contexts) {
 class DmView final : public UiViewBehaviour {
 public:
     void OnCreated() override {
-        entries.OnMade = [this](EntryButton& made) {
+        entries_.OnMade = [this](EntryButton& made) {
             Listen(made.button->Clicked(), [&made] { made.act(Contexts::sharedInstance()); });
         };
-        entries.Show(kEntries, [](EntryButton& shown, const Entry& entry) {
+        entries_.Show(kEntries, [](EntryButton& shown, const Entry& entry) {
             shown.label->SetText(entry.label);
             shown.act = entry.act;
         });
         const auto bind = [this](Ref<Button>& button, void (*act)(Contexts&)) {
             Listen(button->Clicked(), [act] { act(Contexts::sharedInstance()); });
         };
-        bind(deleteSaveButton, DeleteSave);
-        bind(loadSaveButton, [](Contexts& contexts) { LoadSave(contexts, "randomsave"); });
-        bind(nextDailyReward, ShowNextDailyReward);
-        bind(giveGems, [](Contexts& contexts) { TransactionTools::GiveGemsTest(*contexts.gameMetaState, 1000); });
-        Listen(setPrestige->Clicked(), [this] { SetPrestige(); });
+        bind(deleteSaveButton_, DeleteSave);
+        bind(loadSaveButton_, [](Contexts& contexts) { LoadSave(contexts, "randomsave"); });
+        bind(nextDailyReward_, ShowNextDailyReward);
+        bind(giveGems_, [](Contexts& contexts) { TransactionTools::GiveGemsTest(*contexts.gameMetaState, 1000); });
+        Listen(setPrestige_->Clicked(), [this] { SetPrestige(); });
     }
     void OnPostShow() override { Analytics::LogEvent("DmView"); }
 
@@ -135,14 +135,14 @@ private:
     /// Silently: what follows prestige learns of it with its next change.
     void SetPrestige() {
         GameMetaStateContext& meta = *Contexts::sharedInstance().gameMetaState;
-        if (meta.hasPrestige()) meta.prestige().Value = ToNumber(input->Text());
+        if (meta.hasPrestige()) meta.prestige().Value = ToNumber(input_->Text());
     }
 
-    Ref<Button> deleteSaveButton{this, "deleteSaveButton"}, loadSaveButton{this, "loadSaveButton"};
-    Ref<Button> setPrestige{this, "setPrestige"}, nextDailyReward{this, "nextDailyReward"};
-    Ref<Button> giveGems{this, "giveGems"};
-    Ref<engine::TextInput> input{this, "input"};
-    engine::Rows<EntryButton> entries{this, "entry"};
+    Ref<Button> deleteSaveButton_{this, "deleteSaveButton"}, loadSaveButton_{this, "loadSaveButton"};
+    Ref<Button> setPrestige_{this, "setPrestige"}, nextDailyReward_{this, "nextDailyReward"};
+    Ref<Button> giveGems_{this, "giveGems"};
+    Ref<engine::TextInput> input_{this, "input"};
+    engine::Rows<EntryButton> entries_{this, "entry"};
 };
 const engine::Registered<DmView, UiViewBehaviour> kDmView{"DmView"};
 

@@ -18,7 +18,7 @@ public:
         Contexts& contexts = Contexts::sharedInstance();
         const bool isShown = contexts.appState->isDungeonMaster();
         const GameEntity* const cell = isShown ? GridEntityExt::GetSelectedCellEntity(contexts) : nullptr;
-        text->SetText(cell ? TextFor(contexts, *cell) : "");
+        text_->SetText(cell ? TextFor(contexts, *cell) : "");
     }
 
 private:
@@ -30,7 +30,7 @@ private:
                       at.minute, at.second);
     }
 
-    engine::Ref<engine::Label> text{this};
+    engine::Ref<engine::Label> text_{this};
 };
 const engine::Registered<GovernorDebugTextView> kGovernorDebugTextView{"GovernorDebugTextView"};
 

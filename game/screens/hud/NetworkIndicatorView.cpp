@@ -8,12 +8,12 @@ namespace game {
 class NetworkIndicatorView final : public engine::View {
 public:
     void OnCreated() override {
-        sign->SetActive(false);
-        CallRepeatedly(0.1f, 1, [this] { sign->SetActive(Uplink::Instance()->ShouldShowNetworkActivityIndicator()); });
+        sign_->SetActive(false);
+        CallRepeatedly(0.1f, 1, [this] { sign_->SetActive(Uplink::Instance()->ShouldShowNetworkActivityIndicator()); });
     }
 
 private:
-    engine::Ref<engine::SceneObject> sign{this, "sign"};
+    engine::Ref<engine::SceneObject> sign_{this, "sign"};
 };
 const engine::Registered<NetworkIndicatorView> kNetworkIndicatorView{"NetworkIndicatorView"};
 

@@ -190,8 +190,8 @@ const engine::Registered<ResourceProductionEntryView> kResourceProductionEntryVi
 class ResourceProductionListView final : public UiViewBehaviour, public HasCategories {
 public:
     void OnCreated() override {
-        for (size_t i = 0; i < categories.size(); ++i) {
-            Listen(categories[i]->Changed(), [this, i](bool isOn) {
+        for (size_t i = 0; i < categories_.size(); ++i) {
+            Listen(categories_[i]->Changed(), [this, i](bool isOn) {
                 if (isOn) SetCategory(static_cast<ResourceType>(i));
             });
         }
@@ -200,15 +200,15 @@ public:
     void OnPreShow() override {
         UiViewBehaviour::OnPreShow();
         TransactionTools::CheckBoostExpirations(Contexts::sharedInstance());
-        totalHeader->SetText(T("Label/Total") + "\n<size=-8><color=grey>" + T("ProductionOverview/InStorage"));
+        totalHeader_->SetText(T("Label/Total") + "\n<size=-8><color=grey>" + T("ProductionOverview/InStorage"));
     }
     /// The first opening builds the rows too, whichever category the template begins with.
     void ActivateCategory(ResourceType category) override {
-        categories[static_cast<size_t>(category)]->SetOn(true);
-        if (shown != category || content != BalanceTools::Data().DataVersion) SetCategory(category);
+        categories_[static_cast<size_t>(category)]->SetOn(true);
+        if (shown_ != category || content_ != BalanceTools::Data().DataVersion) SetCategory(category);
     }
     void OnFrame() override {
-        if (!shown) ActivateCategory(ResourceType::Food);
+        if (!shown_) ActivateCategory(ResourceType::Food);
         ShowTotal();
     }
 
@@ -216,47 +216,47 @@ private:
     void SetCategory(ResourceType category) {
         constexpr engine::Color kHeaders[] = {
             {0.722f, 0.271f, 0.165f, 1}, {0.627f, 0.388f, 0.051f, 1}, {0.325f, 0.337f, 0.769f, 1}};
-        shown = category;
-        content = BalanceTools::Data().DataVersion;
+        shown_ = category;
+        content_ = BalanceTools::Data().DataVersion;
         std::vector<ResourceType> resources;
         const ResourceCategories& all = ResourceTools::Categories();
         for (ResourceType next = all.Next(category); next != ResourceType::Count; next = all.Next(next))
             resources.push_back(next);
         std::ranges::stable_sort(resources, {}, [&](ResourceType type) { return all.ValueOf(type); });
-        rows.Show(resources, [](ResourceProductionEntryView& row, ResourceType resource) { row.SetData(resource); });
-        if (!resources.empty()) rows.At(0).ShowDetails();
-        if (resources.size() > 1) rows.At(1).SetTag("BTN_RESPRODFIRSTENTRY");
-        categoryIcon->SetSprite(Res::ResTypeToSprite(category));
-        titleIcon->SetSprite(Res::ResTypeToSprite(category));
-        popup->SetAccent(kHeaders[static_cast<size_t>(category)]);
-        list->SetVerticalPosition(1);
+        rows_.Show(resources, [](ResourceProductionEntryView& row, ResourceType resource) { row.SetData(resource); });
+        if (!resources.empty()) rows_.At(0).ShowDetails();
+        if (resources.size() > 1) rows_.At(1).SetTag("BTN_RESPRODFIRSTENTRY");
+        categoryIcon_->SetSprite(Res::ResTypeToSprite(category));
+        titleIcon_->SetSprite(Res::ResTypeToSprite(category));
+        popup_->SetAccent(kHeaders[static_cast<size_t>(category)]);
+        list_->SetVerticalPosition(1);
         ShowTotal();
     }
 
     void ShowTotal() {
         const Contexts& contexts = Contexts::sharedInstance();
-        if (!shown) return;
+        if (!shown_) return;
         ResourceCollectorsContext& carts = *contexts.resourceCollectors;
-        const double rate = carts.hasTotalTransportByType() ? carts.totalTransportByType().Current[*shown] : 0;
+        const double rate = carts.hasTotalTransportByType() ? carts.totalTransportByType().Current[*shown_] : 0;
         const double stock = contexts.viewModel->hasTotalAvailableResources()
-                                 ? contexts.viewModel->totalAvailableResources().NormalizedAmount[*shown]
+                                 ? contexts.viewModel->totalAvailableResources().NormalizedAmount[*shown_]
                                  : 0;
-        std::tuple total(*shown, NumberExt::ToIdleNum(rate), NumberExt::ToIdleNumShort(stock));
-        if (shownTotal == total) return;
-        shownTotal = std::move(total);
-        totalValue->SetText((rate < 0 ? "<color=bad>" : "<color=good>") + std::get<1>(shownTotal) +
-                            "/s</color>\n<size=-10><color=grey>" + std::get<2>(shownTotal));
+        std::tuple total(*shown_, NumberExt::ToIdleNum(rate), NumberExt::ToIdleNumShort(stock));
+        if (shownTotal_ == total) return;
+        shownTotal_ = std::move(total);
+        totalValue_->SetText((rate < 0 ? "<color=bad>" : "<color=good>") + std::get<1>(shownTotal_) +
+                             "/s</color>\n<size=-10><color=grey>" + std::get<2>(shownTotal_));
     }
 
-    RefList<Toggle> categories{this, "categories"};
-    engine::Rows<ResourceProductionEntryView> rows{this, "row"};
-    Ref<Label> totalHeader{this, "totalHeader"}, totalValue{this, "totalValue"};
-    Ref<Picture> categoryIcon{this, "categoryIcon"}, titleIcon{this, "header/icon"};
-    Ref<engine::ScrollView> list{this, "list"};
-    Ref<engine::Box> popup{this, "popup"};
-    std::optional<ResourceType> shown;
-    int content = 0;  // whose resources these are
-    std::tuple<ResourceType, std::string, std::string> shownTotal{ResourceType::Count, "", ""};
+    RefList<Toggle> categories_{this, "categories"};
+    engine::Rows<ResourceProductionEntryView> rows_{this, "row"};
+    Ref<Label> totalHeader_{this, "totalHeader"}, totalValue_{this, "totalValue"};
+    Ref<Picture> categoryIcon_{this, "categoryIcon"}, titleIcon_{this, "header/icon"};
+    Ref<engine::ScrollView> list_{this, "list"};
+    Ref<engine::Box> popup_{this, "popup"};
+    std::optional<ResourceType> shown_;
+    int content_ = 0;  // whose resources these are
+    std::tuple<ResourceType, std::string, std::string> shownTotal_{ResourceType::Count, "", ""};
 };
 const engine::Registered<ResourceProductionListView, UiViewBehaviour> kResourceProductionListView{
     "ResourceProductionListView"};

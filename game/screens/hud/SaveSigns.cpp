@@ -42,12 +42,12 @@ const engine::Registered<SaveInProgressView> kSaveInProgressView{"SaveInProgress
 class SaveWarningView final : public engine::View {
 public:
     void OnCreated() override {
-        panel->SetActive(false);
-        lastTick = Now();
+        panel_->SetActive(false);
+        lastTick_ = Now();
         Keep(Game().gameEvents->GetGroup(GameEventsMatcher::TickEvent)->Listen(GroupEvent::Added, [this] {
-            lastTick = Now();
+            lastTick_ = Now();
         }));
-        Listen(close->Clicked(), [this] { panel->SetActive(false); });
+        Listen(close_->Clicked(), [this] { panel_->SetActive(false); });
         CallRepeatedly(1, 1, [this] { Check(); });
     }
 
@@ -58,19 +58,19 @@ private:
     static double Now() { return engine::Clock::Main().RealTimeSinceStart(); }
 
     void Check() {
-        if (isPresented) return;
+        if (isPresented_) return;
         const UiController* const ui = UiController::Instance();
         const double gap = Now() - SaveGameTools::LastSaveTime();
         const bool isUsual = gap < kUsualGap ||
                              (ui && ui->CurrentView() && ui->CurrentView() == ui->FastForwardResultView) ||
                              !CreateNewQuestsSystem::IsTutorialComplete(Game());
-        waited = isUsual ? 0 : waited + 1;
-        if (waited < kPatience || gap <= kLongestGap) return;
+        waited_ = isUsual ? 0 : waited_ + 1;
+        if (waited_ < kPatience || gap <= kLongestGap) return;
         const std::string reason = CompileReason(gap);
-        info->SetText(engine::Literal(reason));
-        panel->SetActive(true);
+        info_->SetText(engine::Literal(reason));
+        panel_->SetActive(true);
         Analytics::LogException(std::runtime_error("GameNotSaved_10: " + reason));
-        isPresented = true;
+        isPresented_ = true;
     }
     std::string CompileReason(double gap) const {
         std::string reasons;
@@ -84,15 +84,15 @@ private:
         return "LastSave: " + TimeSpanExtension::ToNiceShortTimeString(engine::TimeSpan::FromSeconds(gap)) + " " +
                reasons +
                Format(" DispatchQueue: {0} LastTickEventDelta: {1:0} FFEvents: {2} {3}",
-                      MainThreadDispatcher::Main().GetQueueSize(), Now() - lastTick, leaps, kAppVersion);
+                      MainThreadDispatcher::Main().GetQueueSize(), Now() - lastTick_, leaps, kAppVersion);
     }
 
-    engine::Ref<engine::SceneObject> panel{this, "panel"};
-    engine::Ref<engine::Label> info{this, "info"};
-    engine::Ref<engine::Button> close{this, "close"};
-    double lastTick = 0;  // real seconds since the start
-    int waited = 0;       // seconds in a row that the game has run without the save that is due, not those slept through
-    bool isPresented = false;
+    engine::Ref<engine::SceneObject> panel_{this, "panel"};
+    engine::Ref<engine::Label> info_{this, "info"};
+    engine::Ref<engine::Button> close_{this, "close"};
+    double lastTick_ = 0;  // real seconds since the start
+    int waited_ = 0;  // seconds in a row that the game has run without the save that is due, not those slept through
+    bool isPresented_ = false;
 };
 const engine::Registered<SaveWarningView> kSaveWarningView{"SaveWarningView"};
 

@@ -24,21 +24,22 @@ public:
         Contexts& contexts = Contexts::sharedInstance();
         ViewModelContext& models = *contexts.viewModel;
         models.isGlobalBuildInfoRequired(true);
-        const auto mark = [this] { isDirty = true; };
-        listening = {models.GetGroup(ViewModelMatcher::GlobalBuildInfo)->Listen(GroupEvent::AddedOrRemoved, mark),
-                     contexts.input->GetGroup(InputMatcher::IsBuildCommandExecutable)->Listen(GroupEvent::Added, mark)};
+        const auto mark = [this] { isDirty_ = true; };
+        listening_ = {
+            models.GetGroup(ViewModelMatcher::GlobalBuildInfo)->Listen(GroupEvent::AddedOrRemoved, mark),
+            contexts.input->GetGroup(InputMatcher::IsBuildCommandExecutable)->Listen(GroupEvent::Added, mark)};
         models.ReplaceGameUiMode(GameUiMode_Mode::Upgrade);
-        isDirty = true;
+        isDirty_ = true;
     }
     void OnPostHide() override {
         UiViewBehaviour::OnPostHide();
-        listening = {};
+        listening_ = {};
         ViewModelContext& models = *Contexts::sharedInstance().viewModel;
         models.isGlobalBuildInfoRequired(false);
         models.ReplaceGameUiMode(GameUiMode_Mode::Normal);
     }
     void OnFrame() override {
-        if (!std::exchange(isDirty, false)) return;
+        if (!std::exchange(isDirty_, false)) return;
         const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance());
         if (!cell || !cell->hasTerrain()) return;
         if (!cell->isPlayerOwned()) return Hide();
@@ -48,9 +49,9 @@ public:
         }
         const TerrainType terrain = cell->terrain().Type;
         const ResourceType resource = cell->hasRareResource() ? cell->rareResource().Type : ResourceType::Count;
-        title->SetText(TerrainTypeTools::GetName(terrain) +
-                       (resource == ResourceType::Count ? "" : " " + Res::ResTypeToRichText(resource)));
-        icon->SetSprite(Res::TerrainTypeToSprite(terrain));
+        title_->SetText(TerrainTypeTools::GetName(terrain) +
+                        (resource == ResourceType::Count ? "" : " " + Res::ResTypeToRichText(resource)));
+        icon_->SetSprite(Res::TerrainTypeToSprite(terrain));
         ShowVillageButton(*cell);
         ShowQuickBuilds(terrain, resource);
     }
@@ -63,9 +64,9 @@ private:
         const bool canClaim = center && VillageTools::IsFreelyClaimableVillageTile(contexts, &cell, false) &&
                               VillageTools::VillageCenterFreeTiles(contexts, center) > 0;
         const UiController* ui = UiController::Instance();
-        village->SetActive(canClaim || (center && ui->VillageTileSwapView && VillageTools::IsVillageTile(cell)));
-        claimSign->SetActive(canClaim);
-        moveSign->SetActive(!canClaim);
+        village_->SetActive(canClaim || (center && ui->VillageTileSwapView && VillageTools::IsVillageTile(cell)));
+        claimSign_->SetActive(canClaim);
+        moveSign_->SetActive(!canClaim);
     }
 
     /// None when nothing was built on such land.
@@ -90,17 +91,17 @@ private:
                 }
             }
         }
-        last.Show(shown, [](GlobalBuildListElement& row, const GlobalBuildInfo::Entry* entry) {
+        last_.Show(shown, [](GlobalBuildListElement& row, const GlobalBuildInfo::Entry* entry) {
             row.SetBuildInfoEntity(*entry);
         });
     }
 
-    Ref<Label> title{this, "header/title"};
-    Ref<Picture> icon{this, "header/icon"};
-    Ref<SceneObject> village{this, "village"}, claimSign{this, "village/claim"}, moveSign{this, "village/move"};
-    engine::Rows<GlobalBuildListElement> last{this, "row"};
-    std::array<engine::Subscription, 2> listening;
-    bool isDirty = false;
+    Ref<Label> title_{this, "header/title"};
+    Ref<Picture> icon_{this, "header/icon"};
+    Ref<SceneObject> village_{this, "village"}, claimSign_{this, "village/claim"}, moveSign_{this, "village/move"};
+    engine::Rows<GlobalBuildListElement> last_{this, "row"};
+    std::array<engine::Subscription, 2> listening_;
+    bool isDirty_ = false;
 };
 const engine::Registered<EmptyLandView, UiViewBehaviour> kEmptyLandView{"EmptyLandView"};
 

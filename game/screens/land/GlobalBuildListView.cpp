@@ -27,18 +27,18 @@ constexpr ResourceType kCategories[] = {ResourceType::Food, ResourceType::Wood, 
 class GlobalBuildListView final : public UiViewBehaviour {
 public:
     void OnCreated() override {
-        for (size_t i = 0; i < categories.size(); ++i) {
-            Listen(categories[i]->Changed(), [this, i](bool isOn) {
+        for (size_t i = 0; i < categories_.size(); ++i) {
+            Listen(categories_[i]->Changed(), [this, i](bool isOn) {
                 if (isOn) SetCategory(kCategories[i]);
             });
         }
-        rows.OnMade = [this](GlobalBuildListElement& row) {
+        rows_.OnMade = [this](GlobalBuildListElement& row) {
             row.Keep(row.Choice().Changed().Subscribe([this, &row](bool isOn) { Choose(row, isOn); }));
         };
-        Listen(build->Clicked(), [this] {
+        Listen(build_->Clicked(), [this] {
             if (OrderBuilding(Contexts::sharedInstance(), Chosen())) Hide();
         });
-        auto* flicks = list->Object().Add<engine::FlickGesture>();
+        auto* flicks = list_->Object().Add<engine::FlickGesture>();
         flicks->direction = engine::FlickGesture::Direction::Horizontal;
         Listen(flicks->flicked, [this](engine::Vector2 stroke) { Turn(stroke.x < 0 ? 1 : -1); });
     }
@@ -48,37 +48,38 @@ public:
         Contexts& contexts = Contexts::sharedInstance();
         contexts.viewModel->isGlobalBuildInfoRequired(true);
         contexts.viewModel->ReplaceGameUiMode(GameUiMode_Mode::BuildLocationHighlight);
-        const auto mark = [this] { isDirty = true; };
-        listening[0] = contexts.viewModel->GetGroup(ViewModelMatcher::GlobalBuildInfo)->Listen(GroupEvent::Added, mark);
-        listening[1] =
+        const auto mark = [this] { isDirty_ = true; };
+        listening_[0] =
+            contexts.viewModel->GetGroup(ViewModelMatcher::GlobalBuildInfo)->Listen(GroupEvent::Added, mark);
+        listening_[1] =
             contexts.input->GetGroup(InputMatcher::IsBuildCommandExecutable)->Listen(GroupEvent::Added, mark);
         // Whoever opens panels for another cell still sees in this frame that a place was being chosen.
-        listening[2] = contexts.input->GetGroup(InputMatcher::SelectedGridCell)->Listen(GroupEvent::Added, [this] {
-            hasNewCell = true;
+        listening_[2] = contexts.input->GetGroup(InputMatcher::SelectedGridCell)->Listen(GroupEvent::Added, [this] {
+            hasNewCell_ = true;
         });
-        listening[3] =
+        listening_[3] =
             contexts.viewModel->GetGroup(ViewModelMatcher::PossibleBuildLocationInfo)->Listen(GroupEvent::Added, mark);
         ChooseNothing();
-        ChooseAgain(std::exchange(interruptedChoice, BuildingType::Count));
+        ChooseAgain(std::exchange(interruptedChoice_, BuildingType::Count));
     }
     /// The settings and what they lead to only interrupt a choice.
     void InternalPerformHide(UiViewBehaviour* nextView) override {
         const UiController* ui = UiController::Instance();
         const bool comesBack = ui && nextView && (nextView == ui->SettingsView || nextView == ui->GameUpdatedView);
-        interruptedChoice = comesBack ? Chosen() : BuildingType::Count;
+        interruptedChoice_ = comesBack ? Chosen() : BuildingType::Count;
         UiViewBehaviour::InternalPerformHide(nextView);
     }
     void OnPostHide() override {
         UiViewBehaviour::OnPostHide();
-        listening = {};
+        listening_ = {};
         ViewModelContext& models = *Contexts::sharedInstance().viewModel;
         models.isGlobalBuildInfoRequired(false);
         models.ReplaceGameUiMode(GameUiMode_Mode::Normal);
         if (models.hasSelectedBuildTypeForConstruction()) models.RemoveSelectedBuildTypeForConstruction();
     }
     void OnFrame() override {
-        if (std::exchange(hasNewCell, false)) ChooseNothing();
-        if (std::exchange(isDirty, false)) Refresh();
+        if (std::exchange(hasNewCell_, false)) ChooseNothing();
+        if (std::exchange(isDirty_, false)) Refresh();
     }
 
 private:
@@ -86,7 +87,7 @@ private:
         Contexts& contexts = Contexts::sharedInstance();
         const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts);
         const bool isLand = cell && cell->isPlayerOwned() && cell->hasTerrain();
-        title->SetText(isLand ? T("Build/On", TerrainTypeTools::GetName(cell->terrain().Type)) : T("Hud/Build"));
+        title_->SetText(isLand ? T("Build/On", TerrainTypeTools::GetName(cell->terrain().Type)) : T("Hud/Build"));
         ShowChoice();
         const std::vector<GlobalBuildInfo::Entry> none;
         const auto& offers =
@@ -97,29 +98,29 @@ private:
         for (const GlobalBuildInfo::Entry& entry : offers) {
             const ResourceType group = BuildingTypeTools::GetResourceGroup(entry.Type);
             hasOthers |= group == ResourceType::Count;
-            if (group == category) shown.push_back(&entry);
+            if (group == category_) shown.push_back(&entry);
         }
-        categories[3]->Object().SetActive(hasOthers);
-        rows.Show(shown, [](GlobalBuildListElement& row, const GlobalBuildInfo::Entry* entry) {
+        categories_[3]->Object().SetActive(hasOthers);
+        rows_.Show(shown, [](GlobalBuildListElement& row, const GlobalBuildInfo::Entry* entry) {
             row.SetBuildInfoEntity(*entry);
         });
     }
 
     void SetCategory(ResourceType chosenCategory) {
-        category = chosenCategory;
+        category_ = chosenCategory;
         ChooseNothing();
-        list->SetVerticalPosition(1);
+        list_->SetVerticalPosition(1);
     }
 
     /// Food, material, science; the others have no neighbours.
     void Turn(int way) {
-        const auto now = std::ranges::find(kCategories, category) - std::begin(kCategories);
+        const auto now = std::ranges::find(kCategories, category_) - std::begin(kCategories);
         const auto next = now + way;
-        if (now < 3 && next >= 0 && next < 3) categories[static_cast<size_t>(next)]->SetOn(true);
+        if (now < 3 && next >= 0 && next < 3) categories_[static_cast<size_t>(next)]->SetOn(true);
     }
 
     void Choose(const GlobalBuildListElement& row, bool isOn) {
-        isDirty = true;
+        isDirty_ = true;
         ViewModelContext& models = *Contexts::sharedInstance().viewModel;
         if (isOn) {
             models.ReplaceSelectedBuildTypeForConstruction(row.Type());
@@ -128,13 +129,13 @@ private:
         }
     }
     void ChooseNothing() {
-        for (size_t i = 0; i < rows.Count(); ++i) rows.At(i).Choice().SetOn(false);
+        for (size_t i = 0; i < rows_.Count(); ++i) rows_.At(i).Choice().SetOn(false);
         Contexts::sharedInstance().viewModel->ReplaceSelectedBuildTypeForConstruction(BuildingType::Count);
-        isDirty = true;
+        isDirty_ = true;
     }
     void ChooseAgain(BuildingType type) {
-        for (size_t i = 0; i < rows.Count(); ++i)
-            if (rows.At(i).Type() == type) rows.At(i).Choice().SetOn(true);
+        for (size_t i = 0; i < rows_.Count(); ++i)
+            if (rows_.At(i).Type() == type) rows_.At(i).Choice().SetOn(true);
     }
     static BuildingType Chosen() {
         ViewModelContext& models = *Contexts::sharedInstance().viewModel;
@@ -146,9 +147,9 @@ private:
         Contexts& contexts = Contexts::sharedInstance();
         const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts);
         const BuildingType type = Chosen();
-        status->SetText(StatusOf(*contexts.viewModel, cell, type));
-        build->SetInteractable(cell && BuildCommand::CanOrderFromList(contexts, type));
-        description->SetText(type == BuildingType::Count ? "" : BuildingDesc::Description(type));
+        status_->SetText(StatusOf(*contexts.viewModel, cell, type));
+        build_->SetInteractable(cell && BuildCommand::CanOrderFromList(contexts, type));
+        description_->SetText(type == BuildingType::Count ? "" : BuildingDesc::Description(type));
     }
     /// What the player does next, or why he cannot; empty when it is plain.
     static std::string StatusOf(ViewModelContext& models, const GameEntity* cell, BuildingType type) {
@@ -159,15 +160,15 @@ private:
         return isKnown && models.possibleBuildLocationInfo().PossibleTiles.empty() ? T("Build/NoFreeLand") : "";
     }
 
-    RefList<Toggle> categories{this, "categories"};
-    engine::Rows<GlobalBuildListElement> rows{this, "row"};
-    Ref<engine::ScrollView> list{this, "list"};
-    Ref<Label> title{this, "header/title"}, status{this, "status"}, description{this, "description"};
-    Ref<Button> build{this, "buildChosen"};
-    std::array<engine::Subscription, 4> listening;
-    ResourceType category = ResourceType::Food;
-    BuildingType interruptedChoice = BuildingType::Count;
-    bool isDirty = false, hasNewCell = false;
+    RefList<Toggle> categories_{this, "categories"};
+    engine::Rows<GlobalBuildListElement> rows_{this, "row"};
+    Ref<engine::ScrollView> list_{this, "list"};
+    Ref<Label> title_{this, "header/title"}, status_{this, "status"}, description_{this, "description"};
+    Ref<Button> build_{this, "buildChosen"};
+    std::array<engine::Subscription, 4> listening_;
+    ResourceType category_ = ResourceType::Food;
+    BuildingType interruptedChoice_ = BuildingType::Count;
+    bool isDirty_ = false, hasNewCell_ = false;
 };
 const engine::Registered<GlobalBuildListView, UiViewBehaviour> kGlobalBuildListView{"GlobalBuildListView"};
 

@@ -76,15 +76,15 @@ std::string Gains(const GameEntity& cell) {
 class ReallyClaimLandView final : public UiViewBehaviour, public ShowsCell {
 public:
     void OnCreated() override {
-        Listen(ok->Clicked(), [this] { Claim(); });
+        Listen(ok_->Clicked(), [this] { Claim(); });
     }
     void SetData(GameEntity& cell) override {
-        target = &cell;
+        target_ = &cell;
         Refresh();
     }
     void OnPreShow() override {
         UiViewBehaviour::OnPreShow();
-        lastUpdate = 0;
+        lastUpdate_ = 0;
         Contexts::sharedInstance().viewModel->ReplaceGameUiMode(GameUiMode_Mode::Claim);
     }
     void OnPostHide() override {
@@ -93,66 +93,67 @@ public:
     }
     void OnFrame() override {
         const double now = engine::Clock::Main().RealTimeSinceStart();
-        if (now - lastUpdate <= 1) return;
-        lastUpdate = now;
+        if (now - lastUpdate_ <= 1) return;
+        lastUpdate_ = now;
         Refresh();
     }
 
 private:
     void Refresh() {
-        const GameEntity* cell = target.Get();
+        const GameEntity* cell = target_.Get();
         if (!cell || !cell->hasTerrain()) return;
         Contexts& contexts = Contexts::sharedInstance();
         const bool isCamp = GridEntityExt::IsBandit(*cell) && !cell->isHidden();
-        bandits->SetActive(isCamp);
+        bandits_->SetActive(isCamp);
         if (isCamp) MultiClaim::Stop(*contexts.viewModel);
-        claimButtonRoot->SetActive(!isCamp);
+        claimButtonRoot_->SetActive(!isCamp);
         ShowHead(*cell);
         const std::string gains = Gains(*cell);
-        unlocksRoot->SetActive(!gains.empty());
-        unlocksText->SetText(gains);
+        unlocksRoot_->SetActive(!gains.empty());
+        unlocksText_->SetText(gains);
 
         const ResourceList& cost = contexts.viewModel->selectedGridCellClaimCost().Cost;
-        costRoot->SetActive(!isCamp && !cell->isPlayerOwned());
-        land->SetActive(GridEntityExt::IsUnlockable(*cell));
-        price->Object().SetActive(!cell->isHidden());
-        messageText->SetText(cell->isPlayerOwned() ? "" : ClaimTexts::Describe(contexts, *cell, cost));
-        buttonText->SetText(T(cell->isPlayerOwned() ? "Label/AlreadyClaimed" : "Button/Claim"));
-        ok->SetInteractable(CanClaim(contexts, *cell));
+        costRoot_->SetActive(!isCamp && !cell->isPlayerOwned());
+        land_->SetActive(GridEntityExt::IsUnlockable(*cell));
+        price_->Object().SetActive(!cell->isHidden());
+        messageText_->SetText(cell->isPlayerOwned() ? "" : ClaimTexts::Describe(contexts, *cell, cost));
+        buttonText_->SetText(T(cell->isPlayerOwned() ? "Label/AlreadyClaimed" : "Button/Claim"));
+        ok_->SetInteractable(CanClaim(contexts, *cell));
     }
 
     void ShowHead(const GameEntity& cell) {
-        headline->SetText(Headline(cell));
-        note->Object().SetActive(GridEntityExt::IsUnlockable(cell));
-        icon->Object().SetActive(!cell.isHidden());
-        if (cell.isHidden()) return sheet->SetAccent({});  // nothing tells what lies in the fog
+        headline_->SetText(Headline(cell));
+        note_->Object().SetActive(GridEntityExt::IsUnlockable(cell));
+        icon_->Object().SetActive(!cell.isHidden());
+        if (cell.isHidden()) return sheet_->SetAccent({});  // nothing tells what lies in the fog
         const TerrainType terrain = cell.terrain().Type;
-        icon->SetSprite(PictureOf(cell));
+        icon_->SetSprite(PictureOf(cell));
         std::string name = ToString(terrain);
         name[0] = static_cast<char>(std::tolower(name[0]));
         engine::Color color;
-        if (engine::FromText(name, color)) sheet->SetAccent(color);
+        if (engine::FromText(name, color)) sheet_->SetAccent(color);
     }
 
     void Claim() {
         Contexts& contexts = Contexts::sharedInstance();
-        const GameEntity* cell = target.Get();
+        const GameEntity* cell = target_.Get();
         if (!cell || !CanClaim(contexts, *cell)) return;  // it may have changed since it was shown
         contexts.input->ReplaceSelectedGridCell(GridEntityExt::GetCellPosition(*cell));
         CreateClaimCommand(contexts, cell);
         Hide();
     }
 
-    Ref<engine::Box> sheet{this};
-    Ref<Label> note{this, "header/note"}, price{this, "price"};
-    Ref<Label> headline{this, "header/title"}, unlocksText{this, "unlocksText"}, messageText{this, "messageText"};
-    Ref<Picture> icon{this, "header/icon"};
-    Ref<SceneObject> unlocksRoot{this, "unlocks"}, bandits{this, "bandits"}, costRoot{this, "cost"}, land{this, "land"};
-    Ref<SceneObject> claimButtonRoot{this, "claim"};
-    Ref<Button> ok{this, "ok"};
-    Ref<Label> buttonText{this, "ok/label"};
-    EntityRef<GameEntity> target;
-    double lastUpdate = 0;
+    Ref<engine::Box> sheet_{this};
+    Ref<Label> note_{this, "header/note"}, price_{this, "price"};
+    Ref<Label> headline_{this, "header/title"}, unlocksText_{this, "unlocksText"}, messageText_{this, "messageText"};
+    Ref<Picture> icon_{this, "header/icon"};
+    Ref<SceneObject> unlocksRoot_{this, "unlocks"}, bandits_{this, "bandits"}, costRoot_{this, "cost"},
+        land_{this, "land"};
+    Ref<SceneObject> claimButtonRoot_{this, "claim"};
+    Ref<Button> ok_{this, "ok"};
+    Ref<Label> buttonText_{this, "ok/label"};
+    EntityRef<GameEntity> target_;
+    double lastUpdate_ = 0;
 };
 const engine::Registered<ReallyClaimLandView, UiViewBehaviour> kReallyClaimLandView{"ReallyClaimLandView"};
 

@@ -28,23 +28,23 @@ public:
         engine::Audio::Play("after_reset_jingle");
         Contexts& contexts = Contexts::sharedInstance();
         const double prestige = PrestigeExtension::GetCurrentPrestige(*contexts.gameMetaState);
-        status->SetText(
+        status_->SetText(
             T("ResetScreen/After/NewPrestige", NumberExt::ToIdleNum(prestige), Format("{0:.##}", prestige / 10 + 1)));
 
         const int mapId = GameContextExt::GetCurrentMapId(*contexts.game);
         const bool isFarthest = mapId <= kLastMapWithNext &&
                                 mapId == GameMetaStateContextsExt::GetHighestPlayedMapId(*contexts.gameMetaState);
-        nextMap->SetActive(isFarthest);
+        nextMap_->SetActive(isFarthest);
         if (!isFarthest) return;
         const double gate = BalanceTools::CurrentMapEndPrestige(contexts);
-        hint->SetText(prestige >= gate ? T("ResetScreen/After/NextMapIsOpen")
-                                       : T("ResetScreen/After/NextMap",
-                                           NumberExt::ToIdleNumShort(gate) + std::string(Res::PrestigeToRichText())));
+        hint_->SetText(prestige >= gate ? T("ResetScreen/After/NextMapIsOpen")
+                                        : T("ResetScreen/After/NextMap",
+                                            NumberExt::ToIdleNumShort(gate) + std::string(Res::PrestigeToRichText())));
     }
 
 private:
-    Ref<Label> status{this, "status"}, hint{this, "hint"};
-    Ref<SceneObject> nextMap{this, "nextMap"};
+    Ref<Label> status_{this, "status"}, hint_{this, "hint"};
+    Ref<SceneObject> nextMap_{this, "nextMap"};
 };
 const engine::Registered<GameResettedView, UiViewBehaviour> kGameResettedView{"GameResettedView"};
 

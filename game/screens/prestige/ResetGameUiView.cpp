@@ -59,20 +59,20 @@ void MaybeSaveBeforeReset(Contexts& contexts) {
 class ResetGameUiView final : public UiViewBehaviour {
 public:
     void OnCreated() override {
-        Listen(firstOk->Clicked(), [this] { FirstOkButtonClicked(); });
-        Listen(cancel->Clicked(), [this] { AreYouSureCancelClicked(); });
-        Listen(reset->Clicked(), [this] { ButtonClicked(); });
+        Listen(firstOk_->Clicked(), [this] { FirstOkButtonClicked(); });
+        Listen(cancel_->Clicked(), [this] { AreYouSureCancelClicked(); });
+        Listen(reset_->Clicked(), [this] { ButtonClicked(); });
     }
 
     void OnPreShow() override {
         UiViewBehaviour::OnPreShow();
         Contexts& contexts = Contexts::sharedInstance();
         contexts.viewModel->ReplaceGameUiMode(GameUiMode_Mode::ResetGame);
-        gainChanged =
+        gainChanged_ =
             contexts.viewModel->GetGroup(ViewModelMatcher::PrestigeGainedOnReset)->Listen(GroupEvent::Added, [this] {
                 UpdateText();
             });
-        mapChanged =
+        mapChanged_ =
             contexts.gameMetaState->GetGroup(GameMetaStateMatcher::MapCampaignNext)->Listen(GroupEvent::Added, [this] {
                 MapSelectionChanged();
             });
@@ -82,12 +82,12 @@ public:
     }
     void OnPostShow() override {
         CallRepeatedly(0, 1, [this] { UpdateResetStatsText(); });
-        if (std::exchange(isFirstTime, false)) StartRoutine(ScrollToTop());
+        if (std::exchange(isFirstTime_, false)) StartRoutine(ScrollToTop());
     }
     void OnPostHide() override {
         UiViewBehaviour::OnPostHide();
-        gainChanged.End();
-        mapChanged.End();
+        gainChanged_.End();
+        mapChanged_.End();
         CancelCalls();
         Contexts::sharedInstance().viewModel->ReplaceGameUiMode(GameUiMode_Mode::Normal);
     }
@@ -95,37 +95,37 @@ public:
     void OnFrame() override {
         GameMetaStateContext& meta = *Contexts::sharedInstance().gameMetaState;
         if (!meta.hasTotalResourcesCollectedInRun()) return;
-        for (size_t i = 0; i < tiers.size(); ++i)
-            tiers[i]->SetNewValue(meta.totalResourcesCollectedInRun().Amount[kCategories[i]]);
+        for (size_t i = 0; i < tiers_.size(); ++i)
+            tiers_[i]->SetNewValue(meta.totalResourcesCollectedInRun().Amount[kCategories[i]]);
     }
 
 private:
     void StartCounters() {
         Contexts& contexts = Contexts::sharedInstance();
         LastSeenTotalResourcesCollectedInRun& seen = contexts.viewModel->lastSeenTotalResourcesCollectedInRun();
-        for (size_t i = 0; i < tiers.size(); ++i) tiers[i]->SetCurrent(kCategories[i], seen.Amount[kCategories[i]]);
+        for (size_t i = 0; i < tiers_.size(); ++i) tiers_[i]->SetCurrent(kCategories[i], seen.Amount[kCategories[i]]);
         if (contexts.gameMetaState->hasTotalResourcesCollectedInRun())
             seen.Amount.CopyFrom(contexts.gameMetaState->totalResourcesCollectedInRun().Amount);
-        land->SetCurrent(seen.LandAmount);
+        land_->SetCurrent(seen.LandAmount);
         if (!contexts.viewModel->hasPrestigeGainedOnReset()) return;
         seen.LandAmount = contexts.viewModel->prestigeGainedOnReset().LandCount;
-        land->SetNewValue(seen.LandAmount);
+        land_->SetNewValue(seen.LandAmount);
     }
 
     /// The maps at the lower end are seen once.
     engine::Routine ScrollToTop() {
         for (int i = 0; i < 2; ++i) co_await engine::NextFrame();
-        scroll->SetVerticalPosition(0);
-        engine::Tween::To(scroll.Get(), &engine::ScrollView::VerticalPosition, &engine::ScrollView::SetVerticalPosition,
-                          1, 0.15f);
+        scroll_->SetVerticalPosition(0);
+        engine::Tween::To(scroll_.Get(), &engine::ScrollView::VerticalPosition,
+                          &engine::ScrollView::SetVerticalPosition, 1, 0.15f);
     }
 
     void FirstOkButtonClicked() {
         const Contexts& contexts = Contexts::sharedInstance();
         const bool isFree = contexts.appState->isDungeonMaster();
         if (!isFree && HasTooLittleLand(contexts.viewModel->prestigeGainedOnReset().LandCount)) {
-            ScrollViewExt::CenterOnItem(*scroll, landAmount->Transform(), 0.25f);
-            for (engine::SceneObject* reason : {&land->Object(), &landAmount->Object()})
+            ScrollViewExt::CenterOnItem(*scroll_, landAmount_->Transform(), 0.25f);
+            for (engine::SceneObject* reason : {&land_->Object(), &landAmount_->Object()})
                 engine::Tween::PunchScale(reason, {0.06f, 0.06f, 0}, 0.5f);
             return;
         }
@@ -148,10 +148,10 @@ private:
     }
 
     void ShowConfirmation(bool shown) {
-        mainPanel->SetActive(!shown);
-        areYouSure->SetActive(shown);
-        buttonClicks = 0;
-        for (Button* button : {reset.Get(), cancel.Get()}) button->SetInteractable(true);
+        mainPanel_->SetActive(!shown);
+        areYouSure_->SetActive(shown);
+        buttonClicks_ = 0;
+        for (Button* button : {reset_.Get(), cancel_.Get()}) button->SetInteractable(true);
         UpdateButtonText();
         if (!shown) return;
         const Contexts& contexts = Contexts::sharedInstance();
@@ -159,7 +159,7 @@ private:
         const int mapId =
             contexts.gameMetaState->hasMapCampaignNext() ? contexts.gameMetaState->mapCampaignNext().Data : 0;
         const bool isKnown = mapId >= 0 && static_cast<size_t>(mapId) < maps.size();
-        chosen->SetData(mapId, isKnown ? &maps[static_cast<size_t>(mapId)] : nullptr);
+        chosen_->SetData(mapId, isKnown ? &maps[static_cast<size_t>(mapId)] : nullptr);
     }
 
     /// What a reset adds may have fallen since the map was chosen.
@@ -174,15 +174,15 @@ private:
     /// The second press counts. From then on only closing the screen keeps the run.
     void ButtonClicked() {
         if (!IsChosenMapOpen()) return AreYouSureCancelClicked();
-        ++buttonClicks;
+        ++buttonClicks_;
         UpdateButtonText();
-        if (buttonClicks < 2) return;
-        for (Button* button : {reset.Get(), cancel.Get()}) button->SetInteractable(false);
+        if (buttonClicks_ < 2) return;
+        for (Button* button : {reset_.Get(), cancel_.Get()}) button->SetInteractable(false);
         StartRoutine(DoReset());
     }
     void UpdateButtonText() {
         constexpr const char* kTexts[] = {"ResetScreen/Button/Reset", "Label/PressAgainToConfirm", "Label/PleaseWait"};
-        resetLabel->SetText(T(kTexts[buttonClicks]));
+        resetLabel_->SetText(T(kTexts[buttonClicks_]));
     }
 
     engine::Routine DoReset() {
@@ -196,32 +196,32 @@ private:
 
     void UpdateText() {
         const Contexts& contexts = Contexts::sharedInstance();
-        if (!contexts.viewModel->hasPrestigeGainedOnReset()) return text->SetText("Nothing to show");
+        if (!contexts.viewModel->hasPrestigeGainedOnReset()) return text_->SetText("Nothing to show");
         if (!contexts.gameMetaState->hasPrestige()) return;
         const PrestigeGainedOnReset& gain = contexts.viewModel->prestigeGainedOnReset();
         const double now = contexts.gameMetaState->prestige().Value, after = now + gain.Total;
         ShowSpeeds(now, after);
         ShowSum(gain);
-        maps->Show();
-        betterMap->SetActive(!MapTools::IsOnMostOptimalMap(Contexts::sharedInstance()));
-        firstOkLabel->SetText(T("ResetScreen/Button/Reset") + "\n<size=-8>+ " + NumberExt::ToIdleNum(gain.Total) +
-                              Star());
+        maps_->Show();
+        betterMap_->SetActive(!MapTools::IsOnMostOptimalMap(Contexts::sharedInstance()));
+        firstOkLabel_->SetText(T("ResetScreen/Button/Reset") + "\n<size=-8>+ " + NumberExt::ToIdleNum(gain.Total) +
+                               Star());
         UpdateButtonText();
     }
 
     void ShowSpeeds(double now, double after) {
-        currentStatus->SetText(T("ResetScreen/CurrentStatus", NumberExt::ToIdleNum(now), Star(), SpeedOf(now)));
+        currentStatus_->SetText(T("ResetScreen/CurrentStatus", NumberExt::ToIdleNum(now), Star(), SpeedOf(now)));
         const auto row = [](const std::string& name, const std::string& before, const std::string& then) {
             return name + ":<indent=50%>" + before + "<indent=72%>➜ <indent=78%><style=attn_green>" + then +
                    "</style></indent></indent></indent>";
         };
-        text->SetText(
+        text_->SetText(
             row(T("Label/Prestige"), NumberExt::ToIdleNum(now) + Star(), NumberExt::ToIdleNum(after) + Star()) + "\n" +
             row(T("ResetScreen/EconomyBoost"), "x" + NumberExt::ToIdleNum(SpeedOf(now)),
                 "x" + NumberExt::ToIdleNum(SpeedOf(after))));
         const std::string summary = T("ResetScreen/AfterResetSummary", SpeedOf(after) / SpeedOf(now));
-        speed->SetText(summary);
-        speedAgain->SetText(summary);
+        speed_->SetText(summary);
+        speedAgain_->SetText(summary);
     }
 
     void ShowSum(const PrestigeGainedOnReset& gain) {
@@ -232,17 +232,17 @@ private:
         const double tiles = BalanceTools::ComputeTotalPrestigeLandFactor(
             GameContextExt::GetCurrentMapId(*contexts.game), gain.LandCount);
         const std::string count = std::to_string(gain.LandCount);
-        landAmount->SetText(HasTooLittleLand(gain.LandCount)
-                                ? Land() + "<color=red>" + count + " " + T("ResetScreen/Need10")
-                                : Land() + count);
-        multiplier->SetText("x " + NumberExt::ToIdleNum(resources * tiles) + Star() + " =");
-        this->gain->SetText("+" + NumberExt::ToIdleNum(gain.Total) + Star());
+        landAmount_->SetText(HasTooLittleLand(gain.LandCount)
+                                 ? Land() + "<color=red>" + count + " " + T("ResetScreen/Need10")
+                                 : Land() + count);
+        multiplier_->SetText("x " + NumberExt::ToIdleNum(resources * tiles) + Star() + " =");
+        this->gain_->SetText("+" + NumberExt::ToIdleNum(gain.Total) + Star());
     }
 
     void UpdateResetStatsText() {
         Contexts& contexts = Contexts::sharedInstance();
         GameMetaStateContext& meta = *contexts.gameMetaState;
-        if (!meta.hasTimeOfLastReset()) return stats->SetText("");
+        if (!meta.hasTimeOfLastReset()) return stats_->SetText("");
         const auto now = ContextsExt::GetCheckedTime(contexts).value_or(engine::Clock::Main().Now());
         const auto sinceReset = now - meta.timeOfLastReset().Value + TimeTools::GetSkipTimeSinceReset(meta);
         const std::string total =
@@ -250,24 +250,24 @@ private:
                 ? TimeSpanExtension::ToNiceShortTimeString(now - meta.saveGameInfo().SaveStart +
                                                            TimeTools::GetSkipTimeSinceGameStart(meta))
                 : "";
-        stats->SetText(T("ResetScreen/StatusRow", meta.hasResets() ? meta.resets().Value : 0,
-                         TimeSpanExtension::ToNiceShortTimeString(sinceReset), total));
+        stats_->SetText(T("ResetScreen/StatusRow", meta.hasResets() ? meta.resets().Value : 0,
+                          TimeSpanExtension::ToNiceShortTimeString(sinceReset), total));
     }
 
-    Ref<SceneObject> mainPanel{this, "mainPanel"}, areYouSure{this, "areYouSure"}, betterMap{this, "betterMap"};
-    Ref<engine::ScrollView> scroll{this, "scroll"};
-    Ref<Label> currentStatus{this, "currentStatus"}, text{this, "text"}, speed{this, "speed"};
-    Ref<Label> speedAgain{this, "speedAgain"}, stats{this, "stats"};
-    Ref<Label> landAmount{this, "landAmount"}, multiplier{this, "multiplier"}, gain{this, "gain"};
-    RefList<PrestigeResourceTierView> tiers{this, "tiers"};
-    Ref<PrestigeLandTierView> land{this, "land"};
-    Ref<MapCampaignEntryView> chosen{this, "chosen"};
-    Ref<MapCampaignView> maps{this, "maps"};
-    Ref<Button> firstOk{this, "firstOk"}, reset{this, "reset"}, cancel{this, "cancel"};
-    Ref<Label> firstOkLabel{this, "firstOk/label"}, resetLabel{this, "reset/label"};
-    engine::Subscription gainChanged, mapChanged;
-    int buttonClicks = 0;
-    bool isFirstTime = true;
+    Ref<SceneObject> mainPanel_{this, "mainPanel"}, areYouSure_{this, "areYouSure"}, betterMap_{this, "betterMap"};
+    Ref<engine::ScrollView> scroll_{this, "scroll"};
+    Ref<Label> currentStatus_{this, "currentStatus"}, text_{this, "text"}, speed_{this, "speed"};
+    Ref<Label> speedAgain_{this, "speedAgain"}, stats_{this, "stats"};
+    Ref<Label> landAmount_{this, "landAmount"}, multiplier_{this, "multiplier"}, gain_{this, "gain"};
+    RefList<PrestigeResourceTierView> tiers_{this, "tiers"};
+    Ref<PrestigeLandTierView> land_{this, "land"};
+    Ref<MapCampaignEntryView> chosen_{this, "chosen"};
+    Ref<MapCampaignView> maps_{this, "maps"};
+    Ref<Button> firstOk_{this, "firstOk"}, reset_{this, "reset"}, cancel_{this, "cancel"};
+    Ref<Label> firstOkLabel_{this, "firstOk/label"}, resetLabel_{this, "reset/label"};
+    engine::Subscription gainChanged_, mapChanged_;
+    int buttonClicks_ = 0;
+    bool isFirstTime_ = true;
 };
 const engine::Registered<ResetGameUiView, UiViewBehaviour> kResetGameUiView{"ResetGameUiView"};
 

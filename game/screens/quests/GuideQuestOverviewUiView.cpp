@@ -81,37 +81,37 @@ const engine::Registered<GuideQuestOverViewUiEntry> kGuideQuestOverViewUiEntry{"
 class GuideQuestOverviewUiView final : public UiViewBehaviour {
 public:
     void OnCreated() override {
-        Listen(Localisation::Main().onLanguageChanged, [this] { isDirty = true; });
+        Listen(Localisation::Main().onLanguageChanged, [this] { isDirty_ = true; });
     }
     void OnPreShow() override {
         UiViewBehaviour::OnPreShow();
         QuestContext& context = *Contexts::sharedInstance().quest;
-        quests = context.GetGroup(QuestMatcher::AllOf(QuestMatcher::GuideQuest, QuestMatcher::State));
-        const auto mark = [this] { isDirty = true; };
-        listening = {quests->Listen(GroupEvent::AddedOrRemoved, mark),
-                     context.GetGroup(QuestMatcher::AllOf(QuestMatcher::GuideQuest, QuestMatcher::Progress))
-                         ->Listen(GroupEvent::Added, mark)};
+        quests_ = context.GetGroup(QuestMatcher::AllOf(QuestMatcher::GuideQuest, QuestMatcher::State));
+        const auto mark = [this] { isDirty_ = true; };
+        listening_ = {quests_->Listen(GroupEvent::AddedOrRemoved, mark),
+                      context.GetGroup(QuestMatcher::AllOf(QuestMatcher::GuideQuest, QuestMatcher::Progress))
+                          ->Listen(GroupEvent::Added, mark)};
         ShowQuests();
     }
     void OnPostHide() override {
         UiViewBehaviour::OnPostHide();
-        listening = {};
+        listening_ = {};
     }
     void OnFrame() override {
-        if (std::exchange(isDirty, false)) ShowQuests();
+        if (std::exchange(isDirty_, false)) ShowQuests();
     }
 
 private:
     void ShowQuests() {
-        std::vector<QuestEntity*> known = Goals::InOrder(*quests);
+        std::vector<QuestEntity*> known = Goals::InOrder(*quests_);
         std::erase_if(known, [](const QuestEntity* quest) { return quest->state().Value == State_States::Hidden; });
-        rows.Show(known, [](GuideQuestOverViewUiEntry& row, QuestEntity* quest) { row.SetQuest(quest); });
+        rows_.Show(known, [](GuideQuestOverViewUiEntry& row, QuestEntity* quest) { row.SetQuest(quest); });
     }
 
-    engine::Rows<GuideQuestOverViewUiEntry> rows{this, "goal"};
-    Group<QuestEntity>* quests = nullptr;
-    std::array<engine::Subscription, 2> listening;
-    bool isDirty = false;
+    engine::Rows<GuideQuestOverViewUiEntry> rows_{this, "goal"};
+    Group<QuestEntity>* quests_ = nullptr;
+    std::array<engine::Subscription, 2> listening_;
+    bool isDirty_ = false;
 };
 const engine::Registered<GuideQuestOverviewUiView, UiViewBehaviour> kGuideQuestOverviewUiView{
     "GuideQuestOverviewUiView"};

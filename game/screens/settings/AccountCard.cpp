@@ -16,13 +16,13 @@ namespace game {
 class AccountCard final : public engine::View {
 public:
     void OnCreated() override {
-        Listen(signIn->Clicked(), [this] { OnSignIn(); });
-        Listen(copy->Clicked(), [this] {
+        Listen(signIn_->Clicked(), [this] { OnSignIn(); });
+        Listen(copy_->Clicked(), [this] {
             engine::Clipboard::Set(KeySignIn::Line());
             if (!saving_.IsRunning()) AfterUpload([] {});  // the other device finds the kingdom there
         });
-        Listen(use->Clicked(), [this] { Enter(); });
-        Listen(key->Submitted(), [this](auto&&...) { Enter(); });
+        Listen(use_->Clicked(), [this] { Enter(); });
+        Listen(key_->Submitted(), [this](auto&&...) { Enter(); });
     }
     void OnEnabled() override {
         Unfold(false);
@@ -34,14 +34,14 @@ private:
     static bool IsSignedIn() { return AccountHandler::IsGplayLoggedIn(); }
 
     void Show() {
-        state->SetText(!note_.empty() ? note_
-                       : IsSignedIn() ? T("Settings/Id/SignedIn")
-                                      : T("Settings/Id/NotSignedIn"));
-        signInText->SetText(saving_.IsRunning() ? T("Button/Cancel")
-                            : IsSignedIn()      ? T("Settings/Id/SignOut")
-                                                : T("Settings/Id/SignIn"));
+        state_->SetText(!note_.empty() ? note_
+                        : IsSignedIn() ? T("Settings/Id/SignedIn")
+                                       : T("Settings/Id/NotSignedIn"));
+        signInText_->SetText(saving_.IsRunning() ? T("Button/Cancel")
+                             : IsSignedIn()      ? T("Settings/Id/SignOut")
+                                                 : T("Settings/Id/SignIn"));
         const std::string id = AwsUplink::Instance()->GetUserIdForUi();
-        userId->SetText("ID " + (id.empty() ? "<no_id>" : id));
+        userId_->SetText("ID " + (id.empty() ? "<no_id>" : id));
     }
     /// Stands in place of the state until the player does something else.
     void Note(std::string text) {
@@ -50,11 +50,11 @@ private:
     }
     void Unfold(bool isOpen) {
         Note("");
-        panel->SetActive(isOpen);
-        key->SetText("");
+        panel_->SetActive(isOpen);
+        key_->SetText("");
         const std::string line = KeySignIn::Line();
-        own->SetText(line.empty() ? T("Settings/Id/NoServer") : T("Settings/Id/OwnKey"));
-        copy->Object().SetActive(!line.empty());
+        own_->SetText(line.empty() ? T("Settings/Id/NoServer") : T("Settings/Id/OwnKey"));
+        copy_->Object().SetActive(!line.empty());
     }
     /// What is being saved may never arrive.
     void OnSignIn() {
@@ -64,12 +64,12 @@ private:
         } else if (IsSignedIn()) {
             Leave();
         } else {
-            Unfold(!panel->IsActiveSelf());
+            Unfold(!panel_->IsActiveSelf());
         }
     }
     void Enter() {
         if (saving_.IsRunning()) return;
-        const std::string line = key->Text();
+        const std::string line = key_->Text();
         if (!KeySignIn::IsLine(line)) return Note(T("Settings/Id/NoKey"));
         Unfold(false);
         AfterUpload([line] {
@@ -89,11 +89,11 @@ private:
         if (saving_.IsRunning()) Note(T("Settings/Id/Saving"));
     }
 
-    engine::Ref<engine::Label> state{this, "state"}, userId{this, "userId"}, own{this, "own"};
-    engine::Ref<engine::Button> signIn{this, "signIn"}, copy{this, "copy"}, use{this, "use"};
-    engine::Ref<engine::Label> signInText{this, "signIn/label"};
-    engine::Ref<engine::TextInput> key{this, "key"};
-    engine::Ref<engine::SceneObject> panel{this, "panel"};
+    engine::Ref<engine::Label> state_{this, "state"}, userId_{this, "userId"}, own_{this, "own"};
+    engine::Ref<engine::Button> signIn_{this, "signIn"}, copy_{this, "copy"}, use_{this, "use"};
+    engine::Ref<engine::Label> signInText_{this, "signIn/label"};
+    engine::Ref<engine::TextInput> key_{this, "key"};
+    engine::Ref<engine::SceneObject> panel_{this, "panel"};
     UploadFirst saving_;
     std::string note_;
 };

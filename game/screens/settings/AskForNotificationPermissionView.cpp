@@ -13,19 +13,19 @@ namespace game {
 class AskForNotificationPermissionView final : public UiViewBehaviour {
 public:
     void OnCreated() override {
-        Listen(okButton->Clicked(), [this] {
+        Listen(okButton_->Clicked(), [this] {
             if (LocalNotifications::CanWeAskForPermissions()) LocalNotifications::AskForNotificationPermission();
             Hide();
         });
     }
     void OnPreShow() override {
         UiViewBehaviour::OnPreShow();
-        lastEta = -1;
+        lastEta_ = -1;
         ShowEta();
         const bool canHelp =
             LocalNotifications::AreNotificationsAllowedInSystem() || LocalNotifications::CanWeAskForPermissions();
-        notificationsDisabledHint->SetActive(!canHelp);
-        okButton->SetInteractable(canHelp);
+        notificationsDisabledHint_->SetActive(!canHelp);
+        okButton_->SetInteractable(canHelp);
     }
     void OnFrame() override { ShowEta(); }
 
@@ -33,21 +33,21 @@ private:
     void ShowEta() {
         ViewModelContext& viewModel = *Contexts::sharedInstance().viewModel;
         const double eta = viewModel.hasNextSettlementCost() ? viewModel.nextSettlementCost().Eta : 0;
-        if (eta == lastEta || (std::isnan(eta) && std::isnan(lastEta))) return;
-        lastEta = eta;
+        if (eta == lastEta_ || (std::isnan(eta) && std::isnan(lastEta_))) return;
+        lastEta_ = eta;
         std::string value = "0";
         if (eta > 0) {
             value = "<style=attn_green>";
             TimeSpanExtension::AppendEtaString(value, std::nearbyint(eta), false);
             value += "</style>";
         }
-        etaText->SetText(T("Notification/PermissionPopup/ETA", value));
+        etaText_->SetText(T("Notification/PermissionPopup/ETA", value));
     }
 
-    Ref<Label> etaText{this, "etaText"};
-    Ref<SceneObject> notificationsDisabledHint{this, "notificationsDisabledHint"};
-    Ref<Button> okButton{this, "okButton"};
-    double lastEta = -1;
+    Ref<Label> etaText_{this, "etaText"};
+    Ref<SceneObject> notificationsDisabledHint_{this, "notificationsDisabledHint"};
+    Ref<Button> okButton_{this, "okButton"};
+    double lastEta_ = -1;
 };
 const engine::Registered<AskForNotificationPermissionView, UiViewBehaviour> kAskForNotificationPermissionView{
     "AskForNotificationPermissionView"};

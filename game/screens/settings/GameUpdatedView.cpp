@@ -7,16 +7,16 @@ namespace game {
 class GameUpdatedView final : public UiViewBehaviour {
 public:
     void OnCreated() override {
-        Listen(cancelButton->Clicked(), [this] { Hide(); });
+        Listen(cancelButton_->Clicked(), [this] { Hide(); });
     }
     void OnPreShow() override {
         UiViewBehaviour::OnPreShow();
-        cancelButton->Object().SetActive(!Uplink::Instance()->ServerReportedUpdateRequired());
+        cancelButton_->Object().SetActive(!Uplink::Instance()->ServerReportedUpdateRequired());
     }
-    bool OnBackButtonPressed() override { return cancelButton->Object().IsActiveSelf(); }
+    bool OnBackButtonPressed() override { return cancelButton_->Object().IsActiveSelf(); }
 
 private:
-    Ref<Button> cancelButton{this, "cancel"};
+    Ref<Button> cancelButton_{this, "cancel"};
 };
 const engine::Registered<GameUpdatedView, UiViewBehaviour> kGameUpdatedView{"GameUpdatedView"};
 

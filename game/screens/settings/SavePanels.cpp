@@ -31,7 +31,7 @@ Contexts& Game() { return Contexts::sharedInstance(); }
 class UploadSaveToCloudView final : public engine::View {
 public:
     void OnCreated() override {
-        Listen(send->Clicked(), [this] { Send(); });
+        Listen(send_->Clicked(), [this] { Send(); });
         Keep(Game()
                  .gameEvents->GetGroup(GameEventsMatcher::ManualSaveResultEvent)
                  ->Listen(GroupEvent::Added, [this](GameEventsEntity& event, auto&&...) {
@@ -41,7 +41,7 @@ public:
                  }));
     }
     void OnEnabled() override {
-        result->Object().SetActive(false);
+        result_->Object().SetActive(false);
         ShowState();
     }
 
@@ -50,15 +50,15 @@ private:
         GameMetaStateContext& meta = *Game().gameMetaState;
         const auto last = meta.hasSaveGameInfo() ? meta.saveGameInfo().CloudSaveTime : engine::DateTimeOffset();
         const bool isKnown = last != engine::DateTimeOffset();
-        state->SetText(T("SaveManager/LastOnlineSave") + "\n<size=-4><color=#cccccc>" +
-                       (isKnown ? LocalDateText(last) : T("Label/Never")));
-        send->SetInteractable(CreateNewQuestsSystem::IsTutorialComplete(Game()));
+        state_->SetText(T("SaveManager/LastOnlineSave") + "\n<size=-4><color=#cccccc>" +
+                        (isKnown ? LocalDateText(last) : T("Label/Never")));
+        send_->SetInteractable(CreateNewQuestsSystem::IsTutorialComplete(Game()));
     }
     /// It may name a device.
     void ShowResult(bool isGood, const std::string& told) {
         const std::string text = engine::Literal(told);
-        result->Object().SetActive(true);
-        result->SetText(isGood ? "<color=#8CE63A>" + text : "<color=#FF9279>" + T("SaveManager/Error", text));
+        result_->Object().SetActive(true);
+        result_->SetText(isGood ? "<color=#8CE63A>" + text : "<color=#FF9279>" + T("SaveManager/Error", text));
     }
     void Send() {
         if (!Game().appState->hasNtpTimeHandler()) return;
@@ -81,8 +81,8 @@ private:
         return !SaveGameInfoExt::CheckAndPurgeCloudSaveFreqTooHigh(info, now) || isHourOver;
     }
 
-    engine::Ref<engine::Label> state{this, "state"}, result{this, "result"};
-    engine::Ref<engine::Button> send{this, "send"};
+    engine::Ref<engine::Label> state_{this, "state"}, result_{this, "result"};
+    engine::Ref<engine::Button> send_{this, "send"};
 };
 const engine::Registered<UploadSaveToCloudView> kUploadSaveToCloudView{"UploadSaveToCloudView"};
 
@@ -90,34 +90,34 @@ const engine::Registered<UploadSaveToCloudView> kUploadSaveToCloudView{"UploadSa
 class HardResetButtonView final : public engine::View {
 public:
     void OnCreated() override {
-        Listen(button->Clicked(), [this] { Press(); });
+        Listen(button_->Clicked(), [this] { Press(); });
     }
     void OnEnabled() override { Forget(); }
     void OnFrame() override {
-        const bool hasHesitated = engine::Clock::Main().RealTimeSinceStart() - lastClick > kPatience;
-        if (lastClick > 0 && hasHesitated) Forget();
+        const bool hasHesitated = engine::Clock::Main().RealTimeSinceStart() - lastClick_ > kPatience;
+        if (lastClick_ > 0 && hasHesitated) Forget();
     }
 
 private:
     static constexpr double kPatience = 5;
 
     void Forget() {
-        clickCount = 0;
-        lastClick = 0;
-        text->SetText(T("SaveManager/DeleteEverything"));
+        clickCount_ = 0;
+        lastClick_ = 0;
+        text_->SetText(T("SaveManager/DeleteEverything"));
     }
     void Press() {
-        if (clickCount == 2 && HardReset::Wipe(Game())) return;
-        lastClick = engine::Clock::Main().RealTimeSinceStart();
-        if (!AwsUplink::Instance()->CanChangePassword()) return text->SetText(T("SaveManager/TryAgain"));
-        ++clickCount;
-        text->SetText(clickCount == 1 ? T("SaveManager/YouSure") : T("SaveManager/ReallySure"));
+        if (clickCount_ == 2 && HardReset::Wipe(Game())) return;
+        lastClick_ = engine::Clock::Main().RealTimeSinceStart();
+        if (!AwsUplink::Instance()->CanChangePassword()) return text_->SetText(T("SaveManager/TryAgain"));
+        ++clickCount_;
+        text_->SetText(clickCount_ == 1 ? T("SaveManager/YouSure") : T("SaveManager/ReallySure"));
     }
 
-    engine::Ref<engine::Button> button{this};
-    engine::Ref<engine::Label> text{this, "label"};
-    int clickCount = 0;
-    double lastClick = 0;  // real seconds since the start; 0 without one
+    engine::Ref<engine::Button> button_{this};
+    engine::Ref<engine::Label> text_{this, "label"};
+    int clickCount_ = 0;
+    double lastClick_ = 0;  // real seconds since the start; 0 without one
 };
 const engine::Registered<HardResetButtonView> kHardResetButtonView{"HardResetButtonView"};
 

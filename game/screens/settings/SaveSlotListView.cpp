@@ -77,20 +77,20 @@ bool IsRunning(const SaveSlot& slot) { return slot.password == AwsUplink::Instan
 class SaveSlotListView final : public UiViewBehaviour {
 public:
     void OnCreated() override {
-        slots.OnMade = [this](SlotRow& row) { ListenTo(row); };
-        Listen(start->Clicked(), [this] { StartNew(); });
+        slots_.OnMade = [this](SlotRow& row) { ListenTo(row); };
+        Listen(start_->Clicked(), [this] { StartNew(); });
         Keep(Game()
                  .gameEvents->GetGroup(GameEventsMatcher::ManualSaveResultEvent)
                  ->Listen(GroupEvent::Added, [this](GameEventsEntity& event, auto&&...) {
                      const bool isNews = event.manualSaveResultEvent().Result == SaveToCloudSystem::Result::kSaved;
-                     if (isNews && Object().IsActive() && !loading->IsActiveSelf()) RequestList();
+                     if (isNews && Object().IsActive() && !loading_->IsActiveSelf()) RequestList();
                  }));
     }
     /// A save that is about to be loaded still is.
     void OnPreShow() override {
         UiViewBehaviour::OnPreShow();
-        if (hardResetting) saving.Stop();
-        hardResetting = false;
+        if (hardResetting_) saving_.Stop();
+        hardResetting_ = false;
         RequestList();
     }
 
@@ -122,15 +122,15 @@ private:
     }
 
     void SetLoadState(const std::string& text) {
-        loading->SetActive(true);
-        message->SetText(text);
+        loading_->SetActive(true);
+        message_->SetText(text);
     }
-    void EndLoadState() { loading->SetActive(false); }
+    void EndLoadState() { loading_->SetActive(false); }
 
     void RequestList() {
         SetLoadState("");
-        newGame->SetActive(false);
-        slots.Show(std::vector<SaveSlot>(), [](auto&&...) {});
+        newGame_->SetActive(false);
+        slots_.Show(std::vector<SaveSlot>(), [](auto&&...) {});
         Uplink::Instance()->SendGetSlotListRequest(
             [self = engine::Handle(this)](const SlotListResponseData* answer, const RequestError& error) {
                 if (self && answer && !error) self->ShowSlots(SlotsOf(*answer));
@@ -140,11 +140,11 @@ private:
         const auto count = static_cast<int>(std::ranges::count(all, true, &SaveSlot::isEditable));
         if (count > 0) SaveGameTools::RememberHasOnlineSaveAlready(count);
         const bool isFree = count < kMostSlots || IsDeveloper();
-        newGame->SetActive(true);
-        newGameText->SetText(isFree ? engine::Literal("<" + T("SaveManager/Empty") + ">")
-                                    : "<color=#cc2222>" + T("SaveManager/NoFreeSlots"));
-        start->SetInteractable(isFree);
-        slots.Show(all, [](SlotRow& row, const SaveSlot& slot) { Show(row, slot); });
+        newGame_->SetActive(true);
+        newGameText_->SetText(isFree ? engine::Literal("<" + T("SaveManager/Empty") + ">")
+                                     : "<color=#cc2222>" + T("SaveManager/NoFreeSlots"));
+        start_->SetInteractable(isFree);
+        slots_.Show(all, [](SlotRow& row, const SaveSlot& slot) { Show(row, slot); });
         EndLoadState();
     }
     static void Show(SlotRow& row, const SaveSlot& slot) {
@@ -185,17 +185,17 @@ private:
     /// `act` follows once the running game is safe; a new choice takes the place of the last one.
     void AfterUpload(std::function<void()> act) {
         SetLoadState(T("SaveManager/Saving"));
-        saving.Start(Game(), [this, act = std::move(act)](const std::string& problem) {
+        saving_.Start(Game(), [this, act = std::move(act)](const std::string& problem) {
             EndLoadState();
             if (problem.empty()) act();
         });
     }
     void LoadSave(const SaveSlot& slot) {
-        hardResetting = false;
+        hardResetting_ = false;
         Analytics::LogEvent("SaveGameAction", "action", "RequestSaveGameBeforeSlotSwitch");
         AfterUpload([this, password = slot.password] {
             SetLoadState(T("SaveManager/Loading"));
-            switching.Start(Game(), password, [this](const std::string& problem) { EndSwitch(problem); });
+            switching_.Start(Game(), password, [this](const std::string& problem) { EndSwitch(problem); });
         });
     }
     void EndSwitch(const std::string& problem) {
@@ -203,9 +203,9 @@ private:
         problem.empty() ? RequestList() : Tell(problem);
     }
     void StartNew() {
-        hardResetting = true;
+        hardResetting_ = true;
         AfterUpload([this] {
-            hardResetting = false;
+            hardResetting_ = false;
             if (!HardReset::Wipe(Game())) Tell(T("SaveManager/TryAgain"));
         });
     }
@@ -213,13 +213,13 @@ private:
         GenericMessagePopup::Instance()->EnqueueMessage(T("SaveManager/Title"), problem);
     }
 
-    Ref<SceneObject> loading{this, "loading"}, newGame{this, "newGame"};
-    Ref<Label> message{this, "loading/message"}, newGameText{this, "newGame/text"};
-    Ref<Button> start{this, "start"};
-    engine::Rows<SlotRow> slots{this, "slot"};
-    UploadFirst saving;
-    SlotSwitch switching;
-    bool hardResetting = false;  // once the running game is safe
+    Ref<SceneObject> loading_{this, "loading"}, newGame_{this, "newGame"};
+    Ref<Label> message_{this, "loading/message"}, newGameText_{this, "newGame/text"};
+    Ref<Button> start_{this, "start"};
+    engine::Rows<SlotRow> slots_{this, "slot"};
+    UploadFirst saving_;
+    SlotSwitch switching_;
+    bool hardResetting_ = false;  // once the running game is safe
 };
 const engine::Registered<SaveSlotListView, UiViewBehaviour> kSaveSlotListView{"SaveSlotListView"};
 

@@ -31,29 +31,29 @@ public:
     void OnCreated() override {
         ListenToName();
         ListenToScreen();
-        Listen(news->Changed(), [this](bool isOn) { Unfold(*changeLog, isOn); });
-        Listen(help->Changed(), [this](bool isOn) { Unfold(*faq, isOn); });
-        changeLog->SetActive(false);
-        faq->SetActive(false);
+        Listen(news_->Changed(), [this](bool isOn) { Unfold(*changeLog_, isOn); });
+        Listen(help_->Changed(), [this](bool isOn) { Unfold(*faq_, isOn); });
+        changeLog_->SetActive(false);
+        faq_->SetActive(false);
     }
     void OnPostShow() override {
         const UiController* ui = UiController::Instance();
         if (!ui || !ui->IsPrewarming()) OpenNewsOnceAVersion();
         ShowChoices();
-        for (const Option& option : options)
+        for (const Option& option : options_)
             option.toggle->SetOnSilently(Settings().*option.member != option.isInverse);
         ShowName();
-        version->SetText(T("Settings/Version", kAppVersion, BalanceTools::Data().DataVersion));
-        list->SetVerticalPosition(1);
+        version_->SetText(T("Settings/Version", kAppVersion, BalanceTools::Data().DataVersion));
+        list_->SetVerticalPosition(1);
     }
     void OnPostHide() override {
         UiViewBehaviour::OnPostHide();
-        isNameEdited = false;
-        for (const Option& option : options) Settings().*option.member = option.toggle->IsOn() != option.isInverse;
+        isNameEdited_ = false;
+        for (const Option& option : options_) Settings().*option.member = option.toggle->IsOn() != option.isInverse;
         KeepSettings();
     }
     bool OnBackButtonPressed() override { return true; }
-    void ShowFAQ() override { help->SetOn(true); }
+    void ShowFAQ() override { help_->SetOn(true); }
 
 private:
     struct Option {
@@ -69,65 +69,65 @@ private:
     }
     engine::Routine ScrollToFolds() {
         co_await engine::NextFrame();
-        ScrollViewExt::CenterOnItem(*list, news->Transform(), 0.25f);
+        ScrollViewExt::CenterOnItem(*list_, news_->Transform(), 0.25f);
     }
 
     void ListenToName() {
-        name->SetLimit(kLongestPlayerName);
-        Listen(name->Changed(), [this](auto&&...) { isNameEdited = true; });
-        Listen(name->Submitted(), [this](auto&&...) { TakeName(); });
-        Listen(takeName->Clicked(), [this] { TakeName(); });
+        name_->SetLimit(kLongestPlayerName);
+        Listen(name_->Changed(), [this](auto&&...) { isNameEdited_ = true; });
+        Listen(name_->Submitted(), [this](auto&&...) { TakeName(); });
+        Listen(takeName_->Clicked(), [this] { TakeName(); });
         Keep(AppState().GetGroup(AppStateMatcher::PlayerName)->Listen(GroupEvent::Added, [this] {
-            if (!isNameEdited) ShowName();
+            if (!isNameEdited_) ShowName();
         }));
     }
     void TakeName() {
-        isNameEdited = false;
-        AppState().ReplacePlayerName(CleanPlayerName(name->Text()));
+        isNameEdited_ = false;
+        AppState().ReplacePlayerName(CleanPlayerName(name_->Text()));
     }
     void ShowName() {
-        if (AppState().hasPlayerName()) name->SetText(AppState().playerName().Name);
-        isNameEdited = false;
+        if (AppState().hasPlayerName()) name_->SetText(AppState().playerName().Name);
+        isNameEdited_ = false;
     }
 
     void ListenToScreen() {
-        Listen(saveEnergy->Changed(), [](bool isOn) {
+        Listen(saveEnergy_->Changed(), [](bool isOn) {
             Settings().EnergySave = isOn;
             KeepSettings();
         });
-        for (size_t i = 0; i < scales.size(); ++i) {
-            Listen(scales[i]->Changed(), [i](bool isOn) {
+        for (size_t i = 0; i < scales_.size(); ++i) {
+            Listen(scales_[i]->Changed(), [i](bool isOn) {
                 if (isOn) engine::Renderer::SetScale(kScales[i]);
             });
         }
-        for (size_t i = 0; i < sides.size(); ++i) {
-            Listen(sides[i]->Changed(), [i](bool isOn) {
+        for (size_t i = 0; i < sides_.size(); ++i) {
+            Listen(sides_[i]->Changed(), [i](bool isOn) {
                 if (!isOn) return;
                 Settings().LandscapeUiOrientation = kSides[i];
                 KeepSettings();
             });
         }
         // One of the two is always on.
-        Listen(portrait->Changed(), [this](bool isOn) { TakeOrientation(isOn, *landscape); });
-        Listen(landscape->Changed(), [this](bool isOn) { TakeOrientation(isOn, *portrait); });
+        Listen(portrait_->Changed(), [this](bool isOn) { TakeOrientation(isOn, *landscape_); });
+        Listen(landscape_->Changed(), [this](bool isOn) { TakeOrientation(isOn, *portrait_); });
     }
     void TakeOrientation(bool isOn, Toggle& other) {
         if (!isOn) other.SetOnSilently(true);
-        Settings().AllowedOrientation = !landscape->IsOn()  ? AllowedOrientation::Portrait
-                                        : !portrait->IsOn() ? AllowedOrientation::Landscape
-                                                            : AllowedOrientation::LandScapeAndPortrait;
+        Settings().AllowedOrientation = !landscape_->IsOn()  ? AllowedOrientation::Portrait
+                                        : !portrait_->IsOn() ? AllowedOrientation::Landscape
+                                                             : AllowedOrientation::LandScapeAndPortrait;
         KeepSettings();
     }
 
     void ShowChoices() {
         const SystemSettings& settings = Settings();
-        (settings.EnergySave ? saveEnergy : smooth)->SetOnSilently(true);
+        (settings.EnergySave ? saveEnergy_ : smooth_)->SetOnSilently(true);
         const auto scale = std::ranges::lower_bound(kScales, engine::Renderer::Scale()) - std::begin(kScales);
-        scales[static_cast<size_t>(scale)]->SetOnSilently(true);
-        landscape->SetOnSilently(settings.AllowedOrientation != AllowedOrientation::Portrait);
-        portrait->SetOnSilently(settings.AllowedOrientation != AllowedOrientation::Landscape);
-        for (size_t i = 0; i < sides.size(); ++i) {
-            if (settings.LandscapeUiOrientation == kSides[i]) sides[i]->SetOnSilently(true);
+        scales_[static_cast<size_t>(scale)]->SetOnSilently(true);
+        landscape_->SetOnSilently(settings.AllowedOrientation != AllowedOrientation::Portrait);
+        portrait_->SetOnSilently(settings.AllowedOrientation != AllowedOrientation::Landscape);
+        for (size_t i = 0; i < sides_.size(); ++i) {
+            if (settings.LandscapeUiOrientation == kSides[i]) sides_[i]->SetOnSilently(true);
         }
     }
 
@@ -135,8 +135,8 @@ private:
         constexpr std::string_view kKey = "LastChangeLogVersion";
         engine::Preferences& stored = engine::Preferences::Main();
         const bool isNew = stored.GetString(kKey) != kAppVersion;
-        news->SetOnSilently(isNew);
-        changeLog->SetActive(isNew);
+        news_->SetOnSilently(isNew);
+        changeLog_->SetActive(isNew);
         if (!isNew) return;
         stored.SetString(kKey, std::string(kAppVersion));
         stored.Save();
@@ -147,13 +147,13 @@ private:
     static constexpr LandscapeUiOrientation kSides[] = {LandscapeUiOrientation::Left, LandscapeUiOrientation::Center,
                                                         LandscapeUiOrientation::Right};
 
-    Ref<engine::ScrollView> list{this, "list"};
-    Ref<engine::TextInput> name{this, "name"};
-    Ref<Button> takeName{this, "takeName"};
-    Ref<Toggle> saveEnergy{this, "saveEnergy"}, smooth{this, "smooth"};
-    RefList<Toggle> scales{this, "scales"}, sides{this, "sides"};
-    Ref<Toggle> portrait{this, "portrait"}, landscape{this, "landscape"};
-    Option options[7]{
+    Ref<engine::ScrollView> list_{this, "list"};
+    Ref<engine::TextInput> name_{this, "name"};
+    Ref<Button> takeName_{this, "takeName"};
+    Ref<Toggle> saveEnergy_{this, "saveEnergy"}, smooth_{this, "smooth"};
+    RefList<Toggle> scales_{this, "scales"}, sides_{this, "sides"};
+    Ref<Toggle> portrait_{this, "portrait"}, landscape_{this, "landscape"};
+    Option options_[7]{
         {Ref<Toggle>{this, "scientific"}, &SystemSettings::ScientificNotation},
         {Ref<Toggle>{this, "confirmMaxUpgrade"}, &SystemSettings::SkipConfirmMaxUpgrade, true},
         {Ref<Toggle>{this, "hideShrinePopups"}, &SystemSettings::HideShrinePopups},
@@ -162,10 +162,10 @@ private:
         {Ref<Toggle>{this, "hideStored"}, &SystemSettings::HideResourceStoredFloats},
         {Ref<Toggle>{this, "hideFlying"}, &SystemSettings::HideFlyingResources},
     };
-    Ref<Toggle> news{this, "news"}, help{this, "help"};
-    Ref<SceneObject> changeLog{this, "changeLog"}, faq{this, "faq"};
-    Ref<Label> version{this, "version"};
-    bool isNameEdited = false;  // and not confirmed yet
+    Ref<Toggle> news_{this, "news"}, help_{this, "help"};
+    Ref<SceneObject> changeLog_{this, "changeLog"}, faq_{this, "faq"};
+    Ref<Label> version_{this, "version"};
+    bool isNameEdited_ = false;  // and not confirmed yet
 };
 const engine::Registered<SettingsView, UiViewBehaviour> kSettingsView{"SettingsView"};
 

@@ -15,9 +15,9 @@ namespace game {
 class ShareSaveGame final : public engine::View {
 public:
     void OnCreated() override {
-        Listen(button->Clicked(), [] { Share(); });
+        Listen(button_->Clicked(), [] { Share(); });
     }
-    void OnEnabled() override { button->SetInteractable(SaveGameTools::HasSaveGame()); }
+    void OnEnabled() override { button_->SetInteractable(SaveGameTools::HasSaveGame()); }
 
 private:
     static void Share() {
@@ -28,7 +28,7 @@ private:
         engine::OpenLink("mailto:?subject=Savegame%20Dump");
     }
 
-    engine::Ref<engine::Button> button{this};
+    engine::Ref<engine::Button> button_{this};
 };
 const engine::Registered<ShareSaveGame> kShareSaveGame{"ShareSaveGame"};
 

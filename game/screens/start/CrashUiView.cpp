@@ -7,9 +7,9 @@
 namespace game {
 
 void CrashUiView::OnCreated() {
-    Listen(ok->Clicked(), [] { engine::Scenes::Load(0); });
-    Listen(backup->Clicked(), [this] { StartRoutine(Play(SaveGameTools::OlderSave())); });
-    Listen(newGame->Clicked(), [this] { StartRoutine(Play("")); });
+    Listen(ok_->Clicked(), [] { engine::Scenes::Load(0); });
+    Listen(backup_->Clicked(), [this] { StartRoutine(Play(SaveGameTools::OlderSave())); });
+    Listen(newGame_->Clicked(), [this] { StartRoutine(Play("")); });
 }
 
 void CrashUiView::OnPreShow() {
@@ -17,9 +17,9 @@ void CrashUiView::OnPreShow() {
     isAllDamaged_ = SavePreloader::Instance()->IsAllDamaged();
     const bool isOkInVain = isAllDamaged_ || SaveGameTools::Breaks() > 1;
     const bool hasOlder = isOkInVain && !SaveGameTools::OlderSave().empty();
-    ok->Object().SetActive(!isAllDamaged_);
-    backup->Object().SetActive(hasOlder);
-    newGame->Object().SetActive(isAllDamaged_ || (isOkInVain && !hasOlder));
+    ok_->Object().SetActive(!isAllDamaged_);
+    backup_->Object().SetActive(hasOlder);
+    newGame_->Object().SetActive(isAllDamaged_ || (isOkInVain && !hasOlder));
 }
 
 /// The backend may have the save that breaks, and would bring it back: the older one goes on in another slot. What is

@@ -14,14 +14,14 @@ public:
     void OnCreated() override;
     bool OnBackButtonPressed() override { return false; }
     void OnPreShow() override;
-    void SetText(const std::string& message) override { text->SetText(message); }
+    void SetText(const std::string& message) override { text_->SetText(message); }
 
 private:
     /// None begins a new game.
     engine::Routine Play(std::string save);
 
-    Ref<Label> text{this, "text"};
-    Ref<Button> ok{this, "ok"}, backup{this, "backup"}, newGame{this, "newGame"};
+    Ref<Label> text_{this, "text"};
+    Ref<Button> ok_{this, "ok"}, backup_{this, "backup"}, newGame_{this, "newGame"};
     bool isAllDamaged_ = false;
 };
 

@@ -67,18 +67,18 @@ void LoadMainScene::OnCreated() {
     Keep(engine::Log::Hook([this](const engine::Log::Entry& entry) {
         if (entry.level != engine::LogLevel::Exception) return;
         StopAllRoutines();
-        versioninfo->SetText(versioninfo->Text() + "   <color=#dd2222>" + entry.text);
+        versioninfo_->SetText(versioninfo_->Text() + "   <color=#dd2222>" + entry.text);
     }));
 }
 
 void LoadMainScene::OnStarted() {
-    Listen(understood->Clicked(), [this] { didntSaveWarning->SetActive(false); });
-    Listen(send->Clicked(), [this] {
+    Listen(understood_->Clicked(), [this] { didntSaveWarning_->SetActive(false); });
+    Listen(send_->Clicked(), [this] {
         isReportWanted_ = true;
-        didntLoadWarning->SetActive(false);
+        didntLoadWarning_->SetActive(false);
     });
-    Listen(dontSend->Clicked(), [this] { didntLoadWarning->SetActive(false); });
-    versioninfo->SetText("Version " + std::string(kAppVersion));
+    Listen(dontSend_->Clicked(), [this] { didntLoadWarning_->SetActive(false); });
+    versioninfo_->SetText("Version " + std::string(kAppVersion));
     Analytics::LogEngineEvent("Load_MainSceneLoader_Awake");
     StartRoutine(RunJobs());
 }
@@ -88,14 +88,14 @@ void LoadMainScene::OnQuit() { BootFlags::ClearUnfinishedLoadFlag(); }
 engine::Routine LoadMainScene::RunJobs() {
     if (!TestFreeSpace()) {
         Analytics::LogException(std::runtime_error("Disk full"));
-        text->SetText("<style=missingresource>" + T("Label/Start/DiskFull"));
+        text_->SetText("<style=missingresource>" + T("Label/Start/DiskFull"));
         co_return;
     }
     const int count = static_cast<int>(std::size(kJobs));
     for (int number = 1; number <= count; ++number) {
         const Job& job = kJobs[number - 1];
-        text->SetText(T("Label/Start/Step", number, count));
-        progress->SetSize(static_cast<float>(number) / static_cast<float>(count));
+        text_->SetText(T("Label/Start/Step", number, count));
+        progress_->SetSize(static_cast<float>(number) / static_cast<float>(count));
         co_await engine::NextFrame();
 
         Logger::CrashlyticsLog("InitJob_" + std::to_string(number) + " " + std::string(job.name));
@@ -146,9 +146,9 @@ engine::Routine LoadMainScene::TellOfDamage() {
 /// Ends once the player has understood.
 engine::Routine LoadMainScene::Explain(std::string what) {
     if (!isWatched) co_return engine::Log::Warning(what);
-    explanation->SetText(what);
-    didntSaveWarning->SetActive(true);
-    co_await engine::Until([this] { return !didntSaveWarning->IsActive(); });
+    explanation_->SetText(what);
+    didntSaveWarning_->SetActive(true);
+    co_await engine::Until([this] { return !didntSaveWarning_->IsActive(); });
 }
 
 /// A start or a time away that never came to its end is told before the same can happen again. The backend inside the
@@ -158,8 +158,8 @@ engine::Routine LoadMainScene::ReportLastRun() {
     if (isHeard && !BootFlags::DidFinishLoadingLastTime() && !isWatched) {
         engine::Log::Warning(T("Label/UnfinishedLoad"));
     } else if (isHeard && !BootFlags::DidFinishLoadingLastTime()) {
-        didntLoadWarning->SetActive(true);
-        co_await engine::Until([this] { return !didntLoadWarning->IsActive(); });
+        didntLoadWarning_->SetActive(true);
+        co_await engine::Until([this] { return !didntLoadWarning_->IsActive(); });
         if (isReportWanted_) {
             const SaveToCloudSystem::Problem problem{
                 .type = ErrorSaveRequestData::Type::LoadStuck,
@@ -189,7 +189,7 @@ engine::Routine LoadMainScene::SendReport(std::shared_ptr<ErrorSaveRequestData> 
                                   if (self) self->isReportAnswered_ = true;
                               });
     while (!isReportAnswered_ && engine::Clock::Main().Time() < ends) {
-        text->SetText(T("Label/WaitingForServer", static_cast<int>(ends - engine::Clock::Main().Time())));
+        text_->SetText(T("Label/WaitingForServer", static_cast<int>(ends - engine::Clock::Main().Time())));
         co_await engine::NextFrame();
     }
     uplink.RequestTransmissionAllowed = false;
@@ -198,8 +198,8 @@ engine::Routine LoadMainScene::SendReport(std::shared_ptr<ErrorSaveRequestData> 
 engine::Routine LoadMainScene::LoadGame() {
     Analytics::LogEvent("Load", "Name", "MainSceneLoader_PreloadFinished");
     Analytics::LogEngineEvent("Load_MainSceneLoader_PreloadFinished");
-    text->SetText(T("Label/Start/World"));
-    userinfo->SetText(AwsUplink::Instance()->GetUserIdForUi());
+    text_->SetText(T("Label/Start/World"));
+    userinfo_->SetText(AwsUplink::Instance()->GetUserIdForUi());
     co_await engine::NextFrame();
     BootFlags::SetLoadFlag();
     Analytics::LogEvent("Load", "Name", "MainScene_Pre");

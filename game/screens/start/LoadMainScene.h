@@ -48,14 +48,14 @@ private:
     engine::Routine Explain(std::string what);
     engine::Routine LoadGame();
 
-    engine::Ref<engine::ScrollBar> progress{this, "progress"};
-    engine::Ref<engine::Label> text{this, "text"}, versioninfo{this, "versioninfo"}, userinfo{this, "userinfo"};
-    engine::Ref<engine::SceneObject> didntSaveWarning{this, "DidntSaveWarning"};
-    engine::Ref<engine::Label> explanation{this, "explanation"};
-    engine::Ref<engine::Button> understood{this, "understood"};
-    engine::Ref<engine::SceneObject> didntLoadWarning{this, "DidntLoadWarning"};
-    engine::Ref<engine::Button> send{this, "DidntLoadWarning/popup/ok"},
-        dontSend{this, "DidntLoadWarning/popup/cancel"};
+    engine::Ref<engine::ScrollBar> progress_{this, "progress"};
+    engine::Ref<engine::Label> text_{this, "text"}, versioninfo_{this, "versioninfo"}, userinfo_{this, "userinfo"};
+    engine::Ref<engine::SceneObject> didntSaveWarning_{this, "DidntSaveWarning"};
+    engine::Ref<engine::Label> explanation_{this, "explanation"};
+    engine::Ref<engine::Button> understood_{this, "understood"};
+    engine::Ref<engine::SceneObject> didntLoadWarning_{this, "DidntLoadWarning"};
+    engine::Ref<engine::Button> send_{this, "DidntLoadWarning/popup/ok"},
+        dontSend_{this, "DidntLoadWarning/popup/cancel"};
     bool isReportWanted_ = false, isReportAnswered_ = false;
 };
 

@@ -11,13 +11,13 @@ public:
     void OnStarted() override {
         AppStateContext& appState = *Contexts::sharedInstance().appState;
         Group<AppStateEntity>* loading = appState.GetGroup(AppStateMatcher::Loading);
-        Listen(loading->OnEntityAdded, [this](auto&&...) { screen->SetActive(true); });
-        Listen(loading->OnEntityRemoved, [this](auto&&...) { screen->SetActive(false); });
-        screen->SetActive(appState.isLoading());
+        Listen(loading->OnEntityAdded, [this](auto&&...) { screen_->SetActive(true); });
+        Listen(loading->OnEntityRemoved, [this](auto&&...) { screen_->SetActive(false); });
+        screen_->SetActive(appState.isLoading());
     }
 
 private:
-    engine::Ref<engine::SceneObject> screen{this, "screen"};
+    engine::Ref<engine::SceneObject> screen_{this, "screen"};
 };
 
 const engine::Registered<LoadingScreenView> kLoadingScreenView{"LoadingScreenView"};

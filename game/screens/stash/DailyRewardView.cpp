@@ -28,19 +28,19 @@ namespace game {
 class DailyRewardElement final : public engine::View {
 public:
     void SetReward(int day, const DailyRewardEntry& entry, bool isCollected) {
-        checkedOffOverlay->SetActive(isCollected);
-        rewards->SetAlpha(isCollected ? 0.25f : 1);
-        dayText->SetText(Format("{0} {1}", T("Label/Day"), day));
-        gemReward->SetActive(entry.Gems > 0);
-        gemRewardText->SetText(std::to_string(entry.Gems));
-        ShowCount(*boostReward, *boostRewardText, entry.Boosts);
-        ShowCount(*chestReward1, *chestReward1Text, entry.GreenChests);
-        ShowCount(*chestReward2, *chestReward2Text, entry.BlueChests);
+        checkedOffOverlay_->SetActive(isCollected);
+        rewards_->SetAlpha(isCollected ? 0.25f : 1);
+        dayText_->SetText(Format("{0} {1}", T("Label/Day"), day));
+        gemReward_->SetActive(entry.Gems > 0);
+        gemRewardText_->SetText(std::to_string(entry.Gems));
+        ShowCount(*boostReward_, *boostRewardText_, entry.Boosts);
+        ShowCount(*chestReward1_, *chestReward1Text_, entry.GreenChests);
+        ShowCount(*chestReward2_, *chestReward2Text_, entry.BlueChests);
     }
     void SetIsNext(bool isNext) {
-        card->SetVariant(isNext ? "done" : "");
-        animator->SetBool("NextReward", isNext);
-        dayText->SetColor(isNext ? engine::Color::Hex(0xFFC93C) : engine::Color::Hex(0xDCC9B6));
+        card_->SetVariant(isNext ? "done" : "");
+        animator_->SetBool("NextReward", isNext);
+        dayText_->SetColor(isNext ? engine::Color::Hex(0xFFC93C) : engine::Color::Hex(0xDCC9B6));
     }
 
 private:
@@ -51,21 +51,22 @@ private:
         text.SetText(Format("{0}x", count));
     }
 
-    engine::Ref<engine::Box> card{this};
-    engine::Ref<engine::Animator> animator{this};
-    engine::Ref<engine::CanvasGroup> rewards{this, "rewards"};
-    engine::Ref<engine::Label> dayText{this, "day"}, gemRewardText{this, "gems/text"},
-        boostRewardText{this, "boosts/text"};
-    engine::Ref<engine::Label> chestReward1Text{this, "green/text"}, chestReward2Text{this, "blue/text"};
-    engine::Ref<engine::SceneObject> gemReward{this, "gems"}, boostReward{this, "boosts"}, chestReward1{this, "green"};
-    engine::Ref<engine::SceneObject> chestReward2{this, "blue"}, checkedOffOverlay{this, "collected"};
+    engine::Ref<engine::Box> card_{this};
+    engine::Ref<engine::Animator> animator_{this};
+    engine::Ref<engine::CanvasGroup> rewards_{this, "rewards"};
+    engine::Ref<engine::Label> dayText_{this, "day"}, gemRewardText_{this, "gems/text"},
+        boostRewardText_{this, "boosts/text"};
+    engine::Ref<engine::Label> chestReward1Text_{this, "green/text"}, chestReward2Text_{this, "blue/text"};
+    engine::Ref<engine::SceneObject> gemReward_{this, "gems"}, boostReward_{this, "boosts"},
+        chestReward1_{this, "green"};
+    engine::Ref<engine::SceneObject> chestReward2_{this, "blue"}, checkedOffOverlay_{this, "collected"};
 };
 const engine::Registered<DailyRewardElement> kDailyRewardElement{"DailyRewardElement"};
 
 class DailyRewardView final : public UiViewBehaviour {
 public:
     void OnCreated() override {
-        Listen(collectButton->Clicked(), [this] { CollectButtonPressed(); });
+        Listen(collectButton_->Clicked(), [this] { CollectButtonPressed(); });
     }
     void OnPreShow() override {
         UiViewBehaviour::OnPreShow();
@@ -78,10 +79,10 @@ public:
             element.SetReward(day + 1, rewards.at(static_cast<size_t>(day)), day < next);
             element.SetIsNext(isDue && day == next);
         };
-        days.Show(std::views::iota(0, kDaysInTheGrid), show);
-        show(*day29, kDaysInTheGrid);
-        show(*day30, kDaysInTheGrid + 1);
-        collectText->SetText(T(isDue ? "Button/Collect" : "Button/Close"));
+        days_.Show(std::views::iota(0, kDaysInTheGrid), show);
+        show(*day29_, kDaysInTheGrid);
+        show(*day30_, kDaysInTheGrid + 1);
+        collectText_->SetText(T(isDue ? "Button/Collect" : "Button/Close"));
     }
     void OnPostShow() override { StartRoutine(ScrollToNextDay()); }
 
@@ -97,9 +98,9 @@ private:
     engine::Routine ScrollToNextDay() {
         co_await engine::NextFrame();
         const int day = NextDay();
-        const DailyRewardElement& element = day < kDaysInTheGrid    ? days.At(static_cast<size_t>(day))
-                                            : day == kDaysInTheGrid ? *day29
-                                                                    : *day30;
+        const DailyRewardElement& element = day < kDaysInTheGrid    ? days_.At(static_cast<size_t>(day))
+                                            : day == kDaysInTheGrid ? *day29_
+                                                                    : *day30_;
         if (auto* const list = element.Object().GetInParents<engine::ScrollView>())
             ScrollViewExt::CenterOnItem(*list, element.Transform(), 0);
     }
@@ -112,15 +113,15 @@ private:
         if (entry) {
             engine::Audio::Play("collect_reward");
             if (auto* flying = FlyingUiResourceController::Find(); flying && entry->Gems > 0)
-                flying->FlyGems(collectButton->Transform());
+                flying->FlyGems(collectButton_->Transform());
         }
         if (UiController* ui = UiController::Instance()) ui->Close(*this);
     }
 
-    engine::Rows<DailyRewardElement> days{this, "day1"};
-    Ref<DailyRewardElement> day29{this, "day29"}, day30{this, "day30"};
-    Ref<Button> collectButton{this, "collect"};
-    Ref<Label> collectText{this, "collect/label"};
+    engine::Rows<DailyRewardElement> days_{this, "day1"};
+    Ref<DailyRewardElement> day29_{this, "day29"}, day30_{this, "day30"};
+    Ref<Button> collectButton_{this, "collect"};
+    Ref<Label> collectText_{this, "collect/label"};
 };
 const engine::Registered<DailyRewardView, UiViewBehaviour> kDailyRewardView{"DailyRewardView"};
 

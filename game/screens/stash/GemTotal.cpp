@@ -42,44 +42,44 @@ public:
     void OnCreated() override {
         ViewModelContext& viewModel = *Contexts::sharedInstance().viewModel;
         Listen(viewModel.GetGroup(ViewModelMatcher::GemTotal)->OnEntityAdded, [this](auto&&...) { OnGemsUpdated(); });
-        if (!viewModel.hasGemTotal()) return text->SetText("");
-        gemsTarget = viewModel.gemTotal().Value;
-        Show(static_cast<float>(gemsTarget));
+        if (!viewModel.hasGemTotal()) return text_->SetText("");
+        gemsTarget_ = viewModel.gemTotal().Value;
+        Show(static_cast<float>(gemsTarget_));
     }
     /// A count that was interrupted is not taken up again.
     void OnEnabled() override {
-        if (gemsShown != static_cast<float>(gemsTarget)) Show(static_cast<float>(gemsTarget));
+        if (gemsShown_ != static_cast<float>(gemsTarget_)) Show(static_cast<float>(gemsTarget_));
     }
 
 private:
     void OnGemsUpdated() {
-        gemsTarget = Contexts::sharedInstance().viewModel->gemTotal().Value;
+        gemsTarget_ = Contexts::sharedInstance().viewModel->gemTotal().Value;
         StopAllRoutines();
-        if (gemsShown < static_cast<float>(gemsTarget) && IsActiveAndEnabled()) {
+        if (gemsShown_ < static_cast<float>(gemsTarget_) && IsActiveAndEnabled()) {
             StartRoutine(CountUp());
         } else {
-            Show(static_cast<float>(gemsTarget));
+            Show(static_cast<float>(gemsTarget_));
         }
     }
 
     engine::Routine CountUp() {
         co_await engine::Seconds(0.8f);
-        while (static_cast<float>(gemsTarget) - gemsShown > 1) {
-            Show(gemsShown);
+        while (static_cast<float>(gemsTarget_) - gemsShown_ > 1) {
+            Show(gemsShown_);
             co_await engine::Seconds(0.1f);
-            gemsShown += (static_cast<float>(gemsTarget) - gemsShown) * 0.3f;
+            gemsShown_ += (static_cast<float>(gemsTarget_) - gemsShown_) * 0.3f;
         }
-        Show(static_cast<float>(gemsTarget));
+        Show(static_cast<float>(gemsTarget_));
     }
 
     void Show(float gems) {
-        gemsShown = gems;
-        text->SetText(std::to_string(std::lrint(gems)));
+        gemsShown_ = gems;
+        text_->SetText(std::to_string(std::lrint(gems)));
     }
 
-    engine::Ref<engine::Label> text{this};
-    int gemsTarget = 0;
-    float gemsShown = 0;  // on its way to the target
+    engine::Ref<engine::Label> text_{this};
+    int gemsTarget_ = 0;
+    float gemsShown_ = 0;  // on its way to the target
 };
 const engine::Registered<GemTotalView> kGemTotalView{"GemTotalView"};
 

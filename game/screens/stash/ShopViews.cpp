@@ -117,22 +117,22 @@ const engine::Registered<ShopItemView> kShopItemView{"ShopItemView", {{"product"
 class SecondGovToolChestBuyButton final : public FollowsGems {
 public:
     void OnCreated() override {
-        Listen(buyButton_->Clicked(), [this] { Buy(kProduct); });
+        Listen(buyButton_->Clicked(), [this] { Buy(kProduct_); });
     }
 
 private:
     void UpdateBuyButton() override {
-        const ItemInfo* const info = TransactionTools::FindItemInfo(kProduct);
+        const ItemInfo* const info = TransactionTools::FindItemInfo(kProduct_);
         Object().SetActive(info != nullptr);
         if (!info) return;
-        const bool isBought = TransactionTools::FindConsumableItemForType(Meta(), kProduct);
+        const bool isBought = TransactionTools::FindConsumableItemForType(Meta(), kProduct_);
         alreadyBoughtMarker_->SetActive(isBought);
         buyButton_->Object().SetActive(!isBought);
         buyButton_->SetInteractable(Gems() >= info->GemPrice);
         price_->SetText(Format("({0} {1})", info->GemPrice, Res::PremiumToRichText()));
     }
 
-    const std::string kProduct{TransactionTools::SECOND_GOVCHEST_UNLOCK_PROD_ID};
+    const std::string kProduct_{TransactionTools::SECOND_GOVCHEST_UNLOCK_PROD_ID};
     engine::Ref<engine::Button> buyButton_{this, "buy"};
     engine::Ref<engine::Label> price_{this, "buy/label"};
     engine::Ref<engine::SceneObject> alreadyBoughtMarker_{this, "bought"};

@@ -223,7 +223,7 @@ private:
         places.resize(std::max(kLeastRows, (places.size() + kRowLength - 1) / kRowLength) * kRowLength);
 
         size_t place = 0;
-        rows.Show(std::views::iota(size_t{0}, places.size() / kRowLength), [&](Row& row, size_t) {
+        rows_.Show(std::views::iota(size_t{0}, places.size() / kRowLength), [&](Row& row, size_t) {
             for (const auto& cell : row.cells) cell->Show(places[place++]);
         });
         ForEachCell([&](StashItemView& cell) { cell.SetOpen(!productId.empty() && cell.Holds(productId, version)); });
@@ -235,8 +235,8 @@ private:
 
     template <class Call>
     void ForEachCell(const Call& call) {
-        for (size_t i = 0; i < rows.Count(); ++i)
-            for (const auto& cell : rows.At(i).cells) call(*cell);
+        for (size_t i = 0; i < rows_.Count(); ++i)
+            for (const auto& cell : rows_.At(i).cells) call(*cell);
     }
     /// Its product and generation; empty when all cards are closed.
     std::pair<std::string, int> OpenItem() {
@@ -247,7 +247,7 @@ private:
         return open;
     }
 
-    engine::Rows<Row> rows{this, "row"};
+    engine::Rows<Row> rows_{this, "row"};
     engine::Subscription listening_;
     bool isDirty_ = false;
 };

@@ -53,25 +53,25 @@ void AddLine(std::string& text, std::string_view term, const ResourceList& gain,
 class FastForwardResultView final : public UiViewBehaviour, public ShowsFastForwardResult {
 public:
     void OnCreated() override {
-        Listen(okButton->Clicked(), [this] { CollectButtonClick(); });
-        Listen(doubleButton->OnClick, [this] {
-            HasConfirmedDoubling() ? DoubleButtonClick() : reallyWannaWatchAdQuestionPanel->SetActive(true);
+        Listen(okButton_->Clicked(), [this] { CollectButtonClick(); });
+        Listen(doubleButton_->OnClick, [this] {
+            HasConfirmedDoubling() ? DoubleButtonClick() : reallyWannaWatchAdQuestionPanel_->SetActive(true);
         });
-        Listen(doubleButtonInPopup->OnClick, [this] { DoubleButtonClick(); });
-        Listen(notNow->Clicked(), [this] { reallyWannaWatchAdQuestionPanel->SetActive(false); });
-        Listen(preview2x->Changed(), [this](bool isOn) {
-            okButton->SetInteractable(!isOn);
+        Listen(doubleButtonInPopup_->OnClick, [this] { DoubleButtonClick(); });
+        Listen(notNow_->Clicked(), [this] { reallyWannaWatchAdQuestionPanel_->SetActive(false); });
+        Listen(preview2x_->Changed(), [this](bool isOn) {
+            okButton_->SetInteractable(!isOn);
             SetData();
         });
-        for (AdButtonView* button : {doubleButton.Get(), doubleButtonInPopup.Get()})
+        for (AdButtonView* button : {doubleButton_.Get(), doubleButtonInPopup_.Get()})
             button->ShouldButtonBeUsableDelegate = [] { return ShouldDoublerBeUsable(); };
     }
 
     void OnPreShow() override {
         UiViewBehaviour::OnPreShow();
         Logger::CrashlyticsLog("FFRView.Show");
-        preview2x->SetOn(false);
-        reallyWannaWatchAdQuestionPanel->SetActive(false);
+        preview2x_->SetOn(false);
+        reallyWannaWatchAdQuestionPanel_->SetActive(false);
         constexpr int kResetsOfAnOldHand = 3;
         if (GameMetaStateContextsExt::GetTotalAmountOfResets(*Contexts::sharedInstance().gameMetaState) >
             kResetsOfAnOldHand) {
@@ -81,8 +81,8 @@ public:
     void OnPostHide() override {
         UiViewBehaviour::OnPostHide();
         Logger::CrashlyticsLog("FFRView.Hide");
-        firstData = true;
-        hasHinted = false;
+        firstData_ = true;
+        hasHinted_ = false;
     }
     bool OnBackButtonPressed() override { return false; }
 
@@ -91,46 +91,46 @@ public:
         constexpr double kPatience = 7, kSilence = 1;
         const double now = engine::Clock::Main().RealTimeSinceStart();
         const bool isAsking = Uplink::Instance()->ShouldShowNetworkActivityIndicator();
-        if (isAsking) networkActivityIndicatorLastVisibleTimestamp = now;
-        if (!offlineRewardWasTimeLimited || (now - lastDataUpdateTimestamp <= kPatience &&
-                                             now - networkActivityIndicatorLastVisibleTimestamp <= kSilence))
+        if (isAsking) networkActivityIndicatorLastVisibleTimestamp_ = now;
+        if (!offlineRewardWasTimeLimited_ || (now - lastDataUpdateTimestamp_ <= kPatience &&
+                                              now - networkActivityIndicatorLastVisibleTimestamp_ <= kSilence))
             return;
-        offlineLimited->SetActive(true);
-        if (isAsking && !connectionIssue->IsActiveSelf()) {
+        offlineLimited_->SetActive(true);
+        if (isAsking && !connectionIssue_->IsActiveSelf()) {
             Logger::CrashlyticsLog("LinkState: " + AwsUplink::Instance()->GetStatusDebug());
             Analytics::LogException(std::runtime_error("Connection Trouble"));
         }
-        connectionIssue->SetActive(isAsking);
+        connectionIssue_->SetActive(isAsking);
     }
 
     void SetData() override {
         Contexts& contexts = Contexts::sharedInstance();
         if (!contexts.game->hasTerrainEntityGrid() || !contexts.gameEvents->hasFastforwardResultEvent()) return;
         const FastforwardResultEvent& result = contexts.gameEvents->fastforwardResultEvent();
-        doubleButton->UpdateButtonState();
-        doubleButtonInPopup->UpdateButtonState();
-        lastDataUpdateTimestamp = engine::Clock::Main().RealTimeSinceStart();
-        offlineRewardWasTimeLimited = result.WasLimited;
-        offlineLimited->SetActive(false);
-        thankYou->SetActive(result.IsDoubleActive);
-        preview->SetActive(!result.IsDoubleActive);
+        doubleButton_->UpdateButtonState();
+        doubleButtonInPopup_->UpdateButtonState();
+        lastDataUpdateTimestamp_ = engine::Clock::Main().RealTimeSinceStart();
+        offlineRewardWasTimeLimited_ = result.WasLimited;
+        offlineLimited_->SetActive(false);
+        thankYou_->SetActive(result.IsDoubleActive);
+        preview_->SetActive(!result.IsDoubleActive);
         if (result.IsDoubleActive) {
-            preview2x->SetOnSilently(false);
-            okButton->SetInteractable(true);
+            preview2x_->SetOnSilently(false);
+            okButton_->SetInteractable(true);
         }
         ShowTime(result.TimespanSeconds);
         ShowResetHint();
 
-        const bool is2X = result.IsDoubleActive || preview2x->IsOn();
+        const bool is2X = result.IsDoubleActive || preview2x_->IsOn();
         const IdleProgress progress = IdleProgress::Of(contexts, result, is2X);
-        if (std::exchange(firstData, false)) resultLayouter->Reset();
-        resultLayouter->SetData(progress, is2X);
+        if (std::exchange(firstData_, false)) resultLayouter_->Reset();
+        resultLayouter_->SetData(progress, is2X);
         ShowDeliveries(progress, result.IsDoubleActive);
-        gained.clear();
+        gained_.clear();
         for (const ResourceType category : {ResourceType::Food, ResourceType::Wood, ResourceType::Science})
-            if (progress.storage[category] > kNothing) gained.push_back(category);
-        researchHint->SetActive(progress.storage[ResourceType::Science] <= kNothing &&
-                                progress.research[ResourceType::Science] >= kNothing);
+            if (progress.storage[category] > kNothing) gained_.push_back(category);
+        researchHint_->SetActive(progress.storage[ResourceType::Science] <= kNothing &&
+                                 progress.research[ResourceType::Science] >= kNothing);
     }
 
 private:
@@ -144,32 +144,32 @@ private:
         const double longest = seconds < 0 ? 24 * 3600 : std::numeric_limits<float>::max();
         const engine::TimeSpan away = engine::TimeSpan::FromSeconds(std::min<double>(std::abs(seconds), longest));
         const std::string sign = seconds < 0 ? "-" : "";
-        timeText->SetText(T("WelcomeBack/Message", "<size=+2><color=good>" + sign +
-                                                       TimeSpanExtension::ToNiceTimeString(away) + "</color></size>"));
-        negativeTime->SetActive(seconds < 0);
+        timeText_->SetText(T("WelcomeBack/Message", "<size=+2><color=good>" + sign +
+                                                        TimeSpanExtension::ToNiceTimeString(away) + "</color></size>"));
+        negativeTime_->SetActive(seconds < 0);
         if (seconds < 0)
-            negativeTimeText->SetText(T("WelcomeBack/NegativeTime", TimeSpanExtension::ToNiceShortTimeString(away)));
+            negativeTimeText_->SetText(T("WelcomeBack/NegativeTime", TimeSpanExtension::ToNiceShortTimeString(away)));
         AppStateContext& appState = *Contexts::sharedInstance().appState;
         if (appState.hasNtpTimeHandler()) {
             const IdleTimeCalculator& time = *appState.ntpTimeHandler().TimeCalculator;
-            timeLimitedText->SetText(time.IsClockBehind()
-                                         ? T("WelcomeBack/ClockBehind")
-                                         : T("WelcomeBack/IdleRewardCapped", LimitText(time.GetTimeClamp())));
+            timeLimitedText_->SetText(time.IsClockBehind()
+                                          ? T("WelcomeBack/ClockBehind")
+                                          : T("WelcomeBack/IdleRewardCapped", LimitText(time.GetTimeClamp())));
         }
     }
 
     /// A reset that at least doubles the speed is worth a word.
     void ShowResetHint() {
         Contexts& contexts = Contexts::sharedInstance();
-        hint->SetActive(false);
+        hint_->SetActive(false);
         if (!contexts.viewModel->hasPrestigeGainedOnReset() || !contexts.gameMetaState->hasPrestige()) return;
         const double prestige = contexts.gameMetaState->prestige().Value;
         const double gain = contexts.viewModel->prestigeGainedOnReset().Total;
         const double factor = ((gain + prestige) / 10 + 1) / (prestige / 10 + 1);
         if (!(factor >= 2) || !RemoteConfig::ShouldShowResetHint(contexts)) return;
-        if (!std::exchange(hasHinted, true)) Analytics::LogEvent("Hint_ResetNow", "Mul", factor);
-        hint->SetActive(true);
-        hintText->SetText(T("WelcomeBack/ResetHint", factor));
+        if (!std::exchange(hasHinted_, true)) Analytics::LogEvent("Hint_ResetNow", "Mul", factor);
+        hint_->SetActive(true);
+        hintText_->SetText(T("WelcomeBack/ResetHint", factor));
     }
 
     void ShowDeliveries(const IdleProgress& progress, bool isDoubled) {
@@ -180,14 +180,14 @@ private:
             if (gain.MaxVal().V > 0) AddLine(text, "Building/Academy", gain, isDoubled);
         for (const auto& [place, gain] : progress.villages)
             if (gain.MaxVal().V > 0) AddLine(text, "Governor/Progress", gain, isDoubled);
-        received->SetActive(!text.empty());
-        transportText->SetText(text);
+        received_->SetActive(!text.empty());
+        transportText_->SetText(text);
     }
 
     void DoubleButtonClick() {
         if (!Contexts::sharedInstance().gameEvents->hasFastforwardResultEvent()) return;
         ConfirmDoubling();
-        reallyWannaWatchAdQuestionPanel->SetActive(false);
+        reallyWannaWatchAdQuestionPanel_->SetActive(false);
         Analytics::LogEvent("Rewarded_Video_Skipped");
         FastForwardResultEventExt::ActivateDoubler(Contexts::sharedInstance());
     }
@@ -206,30 +206,30 @@ private:
     }
 
     void FlyToCounters() {
-        if (gained.empty()) return;
+        if (gained_.empty()) return;
         engine::Audio::Play("collect_reward");
         FlyingUiResourceController* const flying = FlyingUiResourceController::Find();
         if (!flying) return;
-        const Label& source = received->IsActive() ? *transportText : *timeText;
-        for (const ResourceType category : gained) flying->FlyResources(category, source.Transform());
+        const Label& source = received_->IsActive() ? *transportText_ : *timeText_;
+        for (const ResourceType category : gained_) flying->FlyResources(category, source.Transform());
     }
 
-    Ref<SceneObject> thankYou{this, "thankYou"}, offlineLimited{this, "offlineLimited"};
-    Ref<SceneObject> negativeTime{this, "negativeTime"}, hint{this, "hint"}, researchHint{this, "researchHint"};
-    Ref<SceneObject> reallyWannaWatchAdQuestionPanel{this, "reallyWannaWatchAdQuestionPanel"};
-    Ref<SceneObject> preview{this, "preview"}, received{this, "received"};
-    Ref<SceneObject> connectionIssue{this, "connectionIssue"};
-    Ref<Label> timeText{this, "timeText"}, transportText{this, "transportText"}, hintText{this, "hintText"};
-    Ref<Label> negativeTimeText{this, "negativeTimeText"}, timeLimitedText{this, "timeLimitedText"};
-    Ref<Button> okButton{this, "okButton"}, notNow{this, "notNow"};
-    Ref<AdButtonView> doubleButton{this, "doubleButton"}, doubleButtonInPopup{this, "doubleButtonInPopup"};
-    Ref<Toggle> preview2x{this, "preview2x"};
-    Ref<FastForwardResultViewLayouter> resultLayouter{this, "results"};
-    double lastDataUpdateTimestamp = 0, networkActivityIndicatorLastVisibleTimestamp = 0;  // real seconds
-    std::vector<ResourceType> gained;  // by the stores
-    bool offlineRewardWasTimeLimited = false;
-    bool hasHinted = false;  // has told that the hint is shown
-    bool firstData = true;   // the gains count up from 0
+    Ref<SceneObject> thankYou_{this, "thankYou"}, offlineLimited_{this, "offlineLimited"};
+    Ref<SceneObject> negativeTime_{this, "negativeTime"}, hint_{this, "hint"}, researchHint_{this, "researchHint"};
+    Ref<SceneObject> reallyWannaWatchAdQuestionPanel_{this, "reallyWannaWatchAdQuestionPanel"};
+    Ref<SceneObject> preview_{this, "preview"}, received_{this, "received"};
+    Ref<SceneObject> connectionIssue_{this, "connectionIssue"};
+    Ref<Label> timeText_{this, "timeText"}, transportText_{this, "transportText"}, hintText_{this, "hintText"};
+    Ref<Label> negativeTimeText_{this, "negativeTimeText"}, timeLimitedText_{this, "timeLimitedText"};
+    Ref<Button> okButton_{this, "okButton"}, notNow_{this, "notNow"};
+    Ref<AdButtonView> doubleButton_{this, "doubleButton"}, doubleButtonInPopup_{this, "doubleButtonInPopup"};
+    Ref<Toggle> preview2x_{this, "preview2x"};
+    Ref<FastForwardResultViewLayouter> resultLayouter_{this, "results"};
+    double lastDataUpdateTimestamp_ = 0, networkActivityIndicatorLastVisibleTimestamp_ = 0;  // real seconds
+    std::vector<ResourceType> gained_;                                                       // by the stores
+    bool offlineRewardWasTimeLimited_ = false;
+    bool hasHinted_ = false;  // has told that the hint is shown
+    bool firstData_ = true;   // the gains count up from 0
 };
 const engine::Registered<FastForwardResultView, UiViewBehaviour> kFastForwardResultView{"FastForwardResultView"};
 
