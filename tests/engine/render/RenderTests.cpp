@@ -100,12 +100,12 @@ TEST_F(RenderTests, WhoComesIntoViewOrLeavesItIsTold) {
     Camera* camera = PutCamera();
     RunFrame();
     RunFrame();
-    EXPECT_THAT(std::exchange(told, {}), ElementsAre("line+", "0+"));
+    EXPECT_THAT(std::exchange(told, {}), ElementsAre("0+", "line+"));
     EXPECT_THAT(group.Visible(), ElementsAre(0));
 
     camera->Object().SetPosition({30, 10, 0});
     RunFrame();
-    EXPECT_THAT(std::exchange(told, {}), ElementsAre("line-", "0-", "1+"));
+    EXPECT_THAT(std::exchange(told, {}), ElementsAre("0-", "1+", "line-"));
     line->Object().SetPosition({30, 0, 0});
     RunFrame();
     line->Object().SetActive(false);
