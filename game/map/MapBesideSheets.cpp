@@ -48,9 +48,8 @@ private:
         return cell && cell->hasConstruction() && (!cell->hasLevel() || cell->level().Data == 0);
     }
     engine::Rect BelowCounters(const RoomBesideSheet& room) const {
-        constexpr float kCounters = 108;
         engine::Rect part = room.free;
-        if (room.hasCounters) part.height -= kCounters / Transform().Height();
+        if (room.hasCounters) part.height -= room.kCountersHeight / Transform().Height();
         return part;
     }
 

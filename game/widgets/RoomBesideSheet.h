@@ -8,6 +8,9 @@ class UiViewBehaviour;
 /// How the main screen and the map share a window with the view that is open. In a wide one a sheet stands beside them:
 /// the rail of places stays while all counters have room next to it, and whatever has none hides.
 struct RoomBesideSheet {
+    /// Of the counters at the upper edge, and of the places to go to at the lower one, in units of the canvas.
+    static constexpr float kCountersHeight = 108, kBarHeight = 138;
+
     /// The screen in units of its canvas; no view leaves all of it.
     RoomBesideSheet(engine::Vector2 screen, const UiViewBehaviour* view);
 

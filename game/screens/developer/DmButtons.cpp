@@ -63,13 +63,13 @@ class SelectedCellCoordinateView final : public engine::View {
 public:
     void OnEnabled() override {
         const GameEntity* const cell = GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance());
-        if (!cell) return CoordText_->SetText("No cell is selected");
+        if (!cell) return coordText_->SetText("No cell is selected");
         const HexCoord place = GridEntityExt::GetCellPosition(*cell);
-        CoordText_->SetText(Format("Cell {0}, {1}", place.x, place.y));
+        coordText_->SetText(Format("Cell {0}, {1}", place.x, place.y));
     }
 
 private:
-    engine::Ref<engine::Label> CoordText_{this, "coordText"};
+    engine::Ref<engine::Label> coordText_{this, "coordText"};
 };
 const engine::Registered<SelectedCellCoordinateView> kSelectedCellCoordinateView{"SelectedCellCoordinateView"};
 

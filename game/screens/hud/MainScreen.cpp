@@ -44,7 +44,7 @@ private:
         top_->SetOffsets({left, 0}, {-right, 0});
         // Beside the counters, so that the column is not too high for the window, or below them.
         const bool isBeside = isWide && width > kCounters + kSide;
-        const float above = isBeside ? 14 : 188, below = isWide ? kMargin : kBarHeight + kMargin;
+        const float above = isBeside ? 14 : 188, below = isWide ? kMargin : beside.kBarHeight + kMargin;
         side_->SetAnchoredPosition({side_->AnchoredPosition().x, -above});
         sideFitter_->SetMostHeight(std::max(0.0f, 1 - (above + below) / size.y));
     }
@@ -68,7 +68,7 @@ private:
 
     using Mode = GameUiMode_Mode;
     static constexpr Mode kPicking = Mode::Link | Mode::VillageTileSwap | Mode::TradeRouteSelect | Mode::MultiClaim;
-    static constexpr float kCounters = 696, kSide = 230, kMargin = 12, kBarHeight = 138, kRoomForGems = 580;
+    static constexpr float kCounters = 696, kSide = 230, kMargin = 12, kRoomForGems = 580;
     engine::Ref<engine::SceneObject> bar_{this, "bar"}, rail_{this, "rail"}, goals_{this, "goals"},
         gems_{this, "counters/gems"};
     engine::Ref<engine::RectTransform> places_{this, "rail/places"};

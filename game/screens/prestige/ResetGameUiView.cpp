@@ -236,7 +236,7 @@ private:
                                  ? Land() + "<color=red>" + count + " " + T("ResetScreen/Need10")
                                  : Land() + count);
         multiplier_->SetText("x " + NumberExt::ToIdleNum(resources * tiles) + Star() + " =");
-        this->gain_->SetText("+" + NumberExt::ToIdleNum(gain.Total) + Star());
+        gain_->SetText("+" + NumberExt::ToIdleNum(gain.Total) + Star());
     }
 
     void UpdateResetStatsText() {

@@ -10,6 +10,7 @@
 #include "game/map/CameraController.h"
 #include "game/screens/quests/Goals.h"
 #include "game/screens/quests/GuideQuestHint.h"
+#include "game/widgets/RoomBesideSheet.h"
 #include "game/widgets/UiController.h"
 
 namespace game {
@@ -120,10 +121,10 @@ private:
         return below.height * Transform().FindCanvas()->Root().Transform().Height() < kEnough ? Beside() : below;
     }
     engine::Rect Below() const {
-        constexpr float kBar = 138;  // height, in units of the canvas
         const engine::Canvas& canvas = Transform().FindCanvas()->Root();
         const engine::Vector2 screen = canvas.Transform().Size();
-        const float foot = Transform().WorldCorners()[0].y / canvas.Scale(), bar = screen.x > screen.y ? 0 : kBar;
+        const float foot = Transform().WorldCorners()[0].y / canvas.Scale();
+        const float bar = screen.x > screen.y ? 0 : RoomBesideSheet::kBarHeight;
         return {0, bar / screen.y, 1, (foot - bar) / screen.y};
     }
     engine::Rect Beside() const {

@@ -16,15 +16,16 @@
 #include "game/rules/quests/QuestTags.h"
 #include "game/screens/quests/GuideQuestHint.h"
 #include "game/screens/quests/TutorialUiHider.h"
+#include "game/widgets/RoomBesideSheet.h"
 #include "game/widgets/ScrollViewExt.h"
 #include "game/widgets/UiController.h"
 
 namespace game {
 namespace {
 
-constexpr float kCounters = 108, kArrow = 104;  // heights, in units of the canvas
-constexpr float kLookTime = 0.7f;               // a little longer than the camera takes
-constexpr double kPatience = 2;                 // for panels that open by themselves
+constexpr float kArrow = 104;      // height, in units of the canvas
+constexpr float kLookTime = 0.7f;  // a little longer than the camera takes
+constexpr double kPatience = 2;    // for panels that open by themselves
 
 const engine::SheetPlace* OpenSheet() {
     const UiController* ui = UiController::Instance();
@@ -199,7 +200,7 @@ void TutorialHighlightController::FollowCell() {
 engine::Rect TutorialHighlightController::FreePart() const {
     const engine::SheetPlace* sheet = OpenSheet();
     engine::Rect part = sheet ? sheet->FreePart() : engine::Rect{0, 0, 1, 1};
-    part.height -= (kCounters + kArrow) / Transform().Height() + RiseOf(*cell_);
+    part.height -= (RoomBesideSheet::kCountersHeight + kArrow) / Transform().Height() + RiseOf(*cell_);
     return part;
 }
 

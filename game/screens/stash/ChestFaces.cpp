@@ -21,8 +21,6 @@ bool IsToolChest(const ItemInfoLChest& chest) { return chest.Id.starts_with("Lc.
 bool IsFreeToolChest(const ItemInfoLChest& chest) {
     return IsToolChest(chest) && chest.Id.find("Free") != std::string::npos;
 }
-/// The kingdom runs on content from before today's chests.
-bool IsContentOld() { return BalanceTools::Data().DataVersion < LATEST_SHOP_ITEM_VERSION; }
 
 int TierOf(const ItemInfoLChest& chest) {
     const int tier = TxProductIdExt::GetTier(chest.Id);
@@ -117,6 +115,8 @@ std::string RightOdds(int tier) {
 }
 
 }  // namespace
+
+bool IsContentOld() { return BalanceTools::Data().DataVersion < LATEST_SHOP_ITEM_VERSION; }
 
 ItemFace ChestFace(const ItemInfoLChest& chest, int productVersion) {
     if (IsToolChest(chest)) return {.headline = T("Shop/Item/GovernorTools"), .picture = "toolchest"};

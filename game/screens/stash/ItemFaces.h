@@ -34,4 +34,7 @@ ItemDetails ChestDetails(const ItemInfoLChest& chest, int productVersion);
 ItemFace ToolFace(const std::string& productId);
 ItemDetails ToolDetails(const std::string& productId);
 
+/// Whether the kingdom runs on content from before today's chests.
+bool IsContentOld();
+
 }  // namespace game

@@ -2,7 +2,6 @@
 
 #include "engine/audio/Audio.h"
 #include "engine/ui/Registered.h"
-#include "game/content/BalanceTools.h"
 #include "game/content/TxProductIdExt.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
@@ -28,7 +27,6 @@ Contexts& Game() { return Contexts::sharedInstance(); }
 GameMetaStateContext& Meta() { return *Game().gameMetaState; }
 int Gems() { return Game().viewModel->hasGemTotal() ? Game().viewModel->gemTotal().Value : 0; }
 
-bool IsContentOld() { return BalanceTools::Data().DataVersion < LATEST_SHOP_ITEM_VERSION; }
 bool IsChest(const std::string& product) { return TxProductIdExt::GetIdType(product) == ProductIdType::LootChest; }
 /// Some countries forbid chests whose contents nobody knows before he pays.
 bool AreLootBoxesRestricted() { return Uplink::Instance()->Country().IsLootBoxRestriced(); }
@@ -117,22 +115,22 @@ const engine::Registered<ShopItemView> kShopItemView{"ShopItemView", {{"product"
 class SecondGovToolChestBuyButton final : public FollowsGems {
 public:
     void OnCreated() override {
-        Listen(buyButton_->Clicked(), [this] { Buy(kProduct_); });
+        Listen(buyButton_->Clicked(), [this] { Buy(product_); });
     }
 
 private:
     void UpdateBuyButton() override {
-        const ItemInfo* const info = TransactionTools::FindItemInfo(kProduct_);
+        const ItemInfo* const info = TransactionTools::FindItemInfo(product_);
         Object().SetActive(info != nullptr);
         if (!info) return;
-        const bool isBought = TransactionTools::FindConsumableItemForType(Meta(), kProduct_);
+        const bool isBought = TransactionTools::FindConsumableItemForType(Meta(), product_);
         alreadyBoughtMarker_->SetActive(isBought);
         buyButton_->Object().SetActive(!isBought);
         buyButton_->SetInteractable(Gems() >= info->GemPrice);
         price_->SetText(Format("({0} {1})", info->GemPrice, Res::PremiumToRichText()));
     }
 
-    const std::string kProduct_{TransactionTools::SECOND_GOVCHEST_UNLOCK_PROD_ID};
+    const std::string product_{TransactionTools::SECOND_GOVCHEST_UNLOCK_PROD_ID};
     engine::Ref<engine::Button> buyButton_{this, "buy"};
     engine::Ref<engine::Label> price_{this, "buy/label"};
     engine::Ref<engine::SceneObject> alreadyBoughtMarker_{this, "bought"};
