@@ -96,7 +96,9 @@ protected:
     const NoExceptions noExceptions;
 };
 
-TEST_F(FirstMinutes, LeadsThroughTheFirstMinutesInEveryWindow) {
+struct Tutorial : FirstMinutes {};  // takes longest, so it has a process of its own
+
+TEST_F(Tutorial, LeadsThroughTheFirstMinutesInEveryWindow) {
     for (const auto& [width, height] : {std::pair{720, 1280}, {1600, 900}, {480, 800}, {1024, 768}, {960, 1010}}) {
         SCOPED_TRACE(std::to_string(width) + "x" + std::to_string(height));
         Open(width, height);
