@@ -1,5 +1,6 @@
 #include "backend/server/Connection.h"
 
+#include <poll.h>
 #include <sys/socket.h>
 #include <utility>
 
@@ -48,6 +49,11 @@ void Connection::BeginBody() { Begin(Step::Body, all_.patience_.body); }
 void Connection::BeginAnswer() { Begin(Step::Answer, all_.patience_.answer); }
 
 bool Connection::MayWrite() const { return std::chrono::steady_clock::now() < end_; }
+
+bool Connection::HasLeft() const {
+    pollfd socket{.fd = socket_, .events = POLLRDHUP, .revents = 0};
+    return poll(&socket, 1, 0) > 0;
+}
 
 bool Connection::MayRead() {
     if (step_ == Step::Answer) BeginRequest();

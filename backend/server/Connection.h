@@ -43,6 +43,7 @@ public:
     bool MayRead();
     bool HasRead(size_t bytes);
     bool MayWrite() const;
+    bool HasLeft() const;
 
 private:
     enum class Step { Headers, Body, Answer };

@@ -11,19 +11,20 @@ namespace {
 int RefusalOf(const httplib::Request& request) {
     if (request.has_header("Content-Encoding") || request.has_header("Transfer-Encoding")) return 415;
     if (request.method != "GET" && !request.has_header("Content-Length")) return 411;
+    if (request.has_header("Range")) return 416;  // each of thousands of parts could be the whole answer
     return 0;
 }
 
-/// A save takes many times its size while it is read: only so many are at once.
 class Turn {
 public:
-    explicit Turn(std::counting_semaphore<>& turns) : turns_(turns) { turns_.acquire(); }
-    ~Turn() { turns_.release(); }
+    Turn(Turns& turns, std::string address) : turns_(turns), address_(std::move(address)) { turns_.Begin(address_); }
+    ~Turn() { turns_.End(address_); }
     Turn(const Turn&) = delete;
     Turn& operator=(const Turn&) = delete;
 
 private:
-    std::counting_semaphore<>& turns_;
+    Turns& turns_;
+    const std::string address_;
 };
 
 Connection& ConnectionOf(BIO* stream) { return *reinterpret_cast<Connection*>(BIO_get_callback_arg(stream)); }
@@ -65,6 +66,20 @@ std::string CredentialsOf(const httplib::Request& request) {
 
 }  // namespace
 
+void Turns::Begin(const std::string& address) {
+    std::unique_lock lock(mutex_);
+    changed_.wait(lock, [&] { return all_ < kMost && own_[address] < kMost - 1; });
+    ++all_;
+    ++own_[address];
+}
+
+void Turns::End(const std::string& address) {
+    const std::lock_guard lock(mutex_);
+    --all_;
+    if (--own_[address] == 0) own_.erase(address);
+    changed_.notify_all();
+}
+
 HttpsServer::HttpsServer(const ServerKey& key, game::Backend backend, Connection::Patience patience)
     : backend_(std::move(backend)),
       connections_(patience),
@@ -79,8 +94,8 @@ HttpsServer::HttpsServer(const ServerKey& key, game::Backend backend, Connection
         setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
         socket_ = socket;
     });
-    server_->set_tcp_nodelay(true);  // else each answer waits 45 ms
-    server_->set_keep_alive_timeout(1);
+    server_->set_tcp_nodelay(true);        // else each answer waits 45 ms
+    server_->set_keep_alive_max_count(1);  // what a refused or unread body leaves behind would be the next request
     server_->set_payload_max_length(Service::kLargestBody);
     server_->set_pre_routing_handler([](const httplib::Request& request, httplib::Response& response) {
         ConnectionOf(request).BeginBody();
@@ -94,11 +109,13 @@ HttpsServer::HttpsServer(const ServerKey& key, game::Backend backend, Connection
     });
     const auto handler = [this](const httplib::Request& request, httplib::Response& response) {
         ConnectionOf(request).BeginAnswer();
-        const Turn turn(answers_);
+        const Turn turn(answers_, request.remote_addr);
+        if (ConnectionOf(request).HasLeft()) return;  // by now his game may have sent a later save
         const game::BackendReply reply =
             backend_({.path = request.path, .credentials = CredentialsOf(request), .body = request.body, .stop = {}});
         response.status = reply.status;
-        response.set_content(reply.body, "application/json");
+        response.set_content(reply.body,
+                             "application/octet-stream");  // JSON would be packed, as slowly as the caller likes
     };
     server_->Get(".*", handler);
     server_->Put(".*", handler);

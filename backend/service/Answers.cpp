@@ -69,6 +69,7 @@ std::shared_ptr<game::ResponseData> Answers::To(const game::Request& request) {
     try {
         if (Answer answer = Make(request)) return answer;
     } catch (const std::exception& failure) {
+        if (std::exchange(hasFailed_, true)) return std::make_shared<game::ResponseData>();
         engine::Log::Error("The backend cannot answer " + std::string(game::NameOf(request.Type)) + ": " +
                            Plain(failure.what(), kLongestLine));
     }
@@ -117,7 +118,7 @@ bool Answers::LetIn(Store::Tables& tables) {
         guesses_.CountFailure(by, now_);
         guesses_.CountFailure(of, now_);
     }
-    if (!shown || shown->Maker == identity_) return false;
+    if (!shown || shown->Maker != saveId) return false;  // strangers may have begun theirs to let others in
     tables.Run("INSERT INTO access VALUES (?, ?)", saveId, identity_);
     return true;
 }
@@ -158,8 +159,15 @@ Answers::Answer Answers::Decide(Store::Tables& tables, const SaveGameRequestData
     if (!stored && !MayUseAll(tables) && slots.HasOthers(bundle_.SaveId, identity_)) return Missing("");
     if (!stored && !data.LastSaveVersionId.empty() && slots.WasDeleted(bundle_.SaveId, bundle_.Pw)) {
         const std::vector<Slot> others = slots.List(bundle_.SaveId);
-        const auto newest = std::ranges::find(others, true, &Slot::IsEditable);
-        if (newest != others.end()) return Missing(newest->Pw);
+        const auto newest =
+            std::ranges::find_if(others, [&](const Slot& slot) { return slot.IsEditable && slot.Maker == identity_; });
+        if (newest != others.end()) {
+            Slot lost{.SaveId = bundle_.SaveId, .Pw = bundle_.Pw, .Maker = identity_, .Time = now_, .Upload = data};
+            lost.Version = NextVersion(now_, {data.LastSaveVersionId});
+            upload.Describe(lost);
+            slots.Keep(std::move(lost), save);
+            return Missing(newest->Pw);
+        }
     }
     if (stored && stored->AppVersion > bundle_.Version) {
         auto answer = OutOfSync();
@@ -191,7 +199,9 @@ Answers::Answer Answers::Decide(Store::Tables& tables, const SaveGameRequestData
             return answer;
         }
         const bool isOtherRun = next.Resets != stored->Resets || next.SaveStart != stored->SaveStart;
-        if (!follows || isOtherRun) slots.Keep(*stored, slots.SaveOf(*stored));
+        // A game whose last answer was lost brings more than before; one from a restored folder less.
+        const bool isSmaller = data.LastSaveVersionId != stored->Version && data.Land < stored->Upload.Land;
+        if (!follows || isOtherRun || isSmaller) slots.Keep(*stored, slots.SaveOf(*stored));
     }
     next.Checkpoint = upload.MakeCheckpoint(facts);
     next.HighestCheckpointId = next.Checkpoint->CpId;
@@ -211,6 +221,8 @@ Answers::Answer Answers::LoadGame() {
         return found;
     });
     answer->SaveGame = Restored(std::move(answer->SaveGame));
+    if (answer->SaveGame.size() > roomForSaves_) return nullptr;
+    roomForSaves_ -= answer->SaveGame.size();
     if (!slot) {
         answer->Error = game::LoadGameResponseData::ErrorCode::NotFound;
         return answer;

@@ -58,7 +58,8 @@ private:
     const game::RequestBundle& bundle_;
     const engine::DateTimeOffset now_;
     std::optional<bool> mayUseAll_;  // asked once: a bundle shows one password
-    size_t roomForReports_;
+    size_t roomForReports_, roomForSaves_ = size_t{8} << 20;
+    bool hasFailed_ = false;
 };
 
 }  // namespace backend

@@ -45,8 +45,12 @@ std::string Slots::SaveOf(const Slot& slot) {
 
 std::vector<Slot> Slots::List(const std::string& saveId) {
     std::vector<Slot> slots;
-    auto found = tables_.Run("SELECT about FROM slot WHERE save_id = ? ORDER BY version DESC, rowid DESC", saveId);
-    while (found.Next()) slots.push_back(Deserialize<Slot>(Restored(found.Text(0))));
+    auto found =
+        tables_.Run("SELECT about FROM slot WHERE save_id = ? ORDER BY version DESC, rowid DESC LIMIT 100", saveId);
+    while (found.Next()) {
+        slots.push_back(Deserialize<Slot>(Restored(found.Text(0))));
+        slots.back().Checkpoint.reset();  // it may be large, and nobody asks a list for it
+    }
     return slots;
 }
 

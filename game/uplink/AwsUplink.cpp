@@ -56,7 +56,8 @@ void AwsUplink::OnCreated() {
     saveId_ = Secrets().GetString(UplinkKeys::kSaveId);
     savePw_ = Secrets().GetString(UplinkKeys::kSavePw);
     Keep(SaveIdChanged.Subscribe([this] { TellReports(); }));
-    FollowBackend();
+    const bool isCutOff = !AccountHandler::GetGplayAuthCode().empty() && !Secrets().Has(UplinkKeys::kOwnSaveId);
+    isCutOff ? BecomePlayer() : FollowBackend();  // the program ended in the middle of a sign-in
     EnqueueGetIdCommand();
     CallRepeatedly(2 * kCheckInterval, kCheckInterval, [this] { Check(); });
 }
@@ -207,7 +208,14 @@ void AwsUplink::OnIdentityChanged(const std::string& before, const std::string& 
 void AwsUplink::OnAuthTokenUpdated(const std::string& provider, const std::string& token) {
     Logger::Debug("Auth Updated: " + provider + (token.size() < 6 ? " EMPTY" : ""));
     if (!credentials_->SetAuthCode(token)) return;
-    // The player signs in with his own key here, or as somebody with other games: those of this machine wait for him.
+    BecomePlayer();
+    ++run_;
+    SetState(InitState::Uninitialized);
+    lastGetId_ = Now() - kBetweenGetIds;
+}
+
+/// The player signs in with his own key here, or as somebody with other games: those of this machine wait for him.
+void AwsUplink::BecomePlayer() {
     if (!Secrets().Has(UplinkKeys::kOwnSaveId)) {
         Secrets().SetString(UplinkKeys::kOwnSaveId, saveId_);
         Secrets().SetString(UplinkKeys::kOwnSavePw, savePw_);
@@ -218,9 +226,7 @@ void AwsUplink::OnAuthTokenUpdated(const std::string& provider, const std::strin
     Secrets().Delete(UplinkKeys::kLastSync);
     Secrets().Delete(UplinkKeys::kPasswordChanged);
     Secrets().SetString(UplinkKeys::kSignedInAt, std::to_string(engine::Clock::Main().Now().ToUnixSeconds()));
-    ++run_;
-    SetState(InitState::Uninitialized);
-    lastGetId_ = Now() - kBetweenGetIds;
+    Secrets().Save();
 }
 
 void AwsUplink::OnAuthTokenRemoved(const std::string& provider) {

@@ -103,6 +103,7 @@ private:
     void OnIdentityChanged(const std::string& before, const std::string& now);
     void OnAuthTokenUpdated(const std::string& provider, const std::string& token);
     void OnAuthTokenRemoved(const std::string& provider);
+    void BecomePlayer();
     void FollowBackend();
     void Restart();
     void HandleAuthError();

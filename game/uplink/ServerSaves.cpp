@@ -4,6 +4,7 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/storage/Preferences.h"
 #include "engine/text/TextPieces.h"
 #include "engine/time/DateText.h"
 #include "game/entities/AppStateContext.h"
@@ -21,9 +22,11 @@
 #include "game/saves/SaveGameInfoExt.h"
 #include "game/saves/SaveGameTools.h"
 #include "game/saves/SaveText.h"
+#include "game/uplink/BackendChoice.h"
 #include "game/uplink/HardReset.h"
 #include "game/uplink/SaveToCloudSystem.h"
 #include "game/uplink/Uplink.h"
+#include "game/uplink/UplinkKeys.h"
 
 namespace game {
 namespace {
@@ -41,13 +44,17 @@ bool HasInfo(const SaveGame& save) {
     });
 }
 
-/// Whether the device has played on since the backend got the running game. A tutorial is not worth keeping.
-bool HasNews() {
+/// Whether the backend, whose newest save has this version, lacks something of the running game: the device has played
+/// on since, uploaded to another backend, or this one has lost what it had. A tutorial is not worth keeping.
+bool HasNewsFor(const std::string& version) {
     constexpr double kSavedAtOnce = 10;
     const auto saved = SaveGameTools::LastSaved();
     if (!saved || !CreateNewQuestsSystem::IsTutorialComplete(Game())) return false;
-    const engine::DateTimeOffset uploaded = GameSaveSystem::EnsureSaveGameInfo(Game()).CloudSaveTime;
-    return std::abs((*saved - uploaded).TotalSeconds()) > kSavedAtOnce;
+    const SaveGameInfo& info = GameSaveSystem::EnsureSaveGameInfo(Game());
+    const bool isElsewhere =
+        engine::Preferences::Secrets().GetString(UplinkKeys::kUploadedTo) != BackendChoice::Address();
+    return isElsewhere || info.VersionId > version ||
+           std::abs((*saved - info.CloudSaveTime).TotalSeconds()) > kSavedAtOnce;
 }
 
 /// The backend refuses the running game, and keeps what it refuses.
@@ -84,7 +91,7 @@ void ServerSaves::CheckForSavegameConflict(const LoginResponseData& login) {
     if (isOtherStart || (isOtherVersion && login.SaveGameDeviceId != device)) {
         LogAction("ConflictRequestReload");
         Logger::Debug("Login Result: Requesting Load.");
-        isKeptBeside_ = HasNews();
+        isKeptBeside_ = HasNewsFor(login.SaveGameVersionCode);
         if (isKeptBeside_) KeepBeside();
         ForceDownloadServerSave(false);
     } else if (isOtherVersion && info &&
