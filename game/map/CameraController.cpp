@@ -110,6 +110,7 @@ void CameraController::MovePivot(Vector3 way) {
 
 void CameraController::Pan(Vector3 change) {
     if (change == Vector3{} || Contexts::sharedInstance().input->isGridInputScrollDisabled()) return;
+    wasDragged_ = true;
     moveTween_.Kill();  // the hand takes over
     steppedFrom_.reset();
     const Vector3 way = pivot_->Rotation() * Vector3{-change.x, change.y, -change.z} * PanSpeed;

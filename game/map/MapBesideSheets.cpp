@@ -18,15 +18,16 @@ public:
         const RoomBesideSheet room(Transform().Size(), ui_->CurrentView());
         GameEntity* cell = room.hasSheet ? GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance()) : nullptr;
         const engine::Rect part = cell ? BelowCounters(room) : engine::Rect{};
-        const bool hasChanged = shown_ != cell || free_ != part;
+        const bool hasGoals =
+            room.isWide && room.hasGoals && goals_ && goals_->Object().IsActive() && goals_->Height() > 0;
+        const engine::Rect free = cell && hasGoals ? BelowGoals(part) : part;  // goals come and go
+        const bool hasChanged = shown_ != cell || free_ != free;
         shown_ = cell;
-        free_ = part;
+        free_ = free;
         CameraController* camera = cell && hasChanged ? CameraController::Instance() : nullptr;
         if (!camera) return;
         if (std::exchange(goesBack_, false)) isAside_ = camera->StayAside();
-        const bool hasGoals =
-            room.isWide && room.hasGoals && goals_ && goals_->Object().IsActive() && goals_->Height() > 0;
-        if (camera->Shows(*cell, hasGoals ? BelowGoals(part) : part)) return;
+        if (camera->Shows(*cell, free)) return;
         camera->StepAside(*cell, hasGoals ? BesideGoals(part) : part);
         isAside_ = true;
     }

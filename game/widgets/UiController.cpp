@@ -60,7 +60,8 @@ void UiController::MakeViews() {
     for (Screen* screen : Screens()) {
         if (*screen) continue;
         if (!std::ranges::binary_search(templates, screen->Name())) {
-            engine::Log::Error("UiController.h lists " + std::string(screen->Name()) + ", but no template is called so");
+            engine::Log::Error("UiController.h lists " + std::string(screen->Name()) +
+                               ", but no template is called so");
             continue;
         }
         screen->Take(*engine::Template::Instantiate(screen->Name(), views_));
@@ -108,7 +109,8 @@ void UiController::OnFrame() {
 }
 
 void UiController::Close(UiViewBehaviour& view) {
-    const bool endsTile = IsPanelOfTile(&view) || &view == DailyRewardView;
+    const bool endsTile = IsPanelOfTile(&view) ||
+                          IsOneOf(&view, {DestroyBuildingView, GlobalBuildListView, TechTreeView, DailyRewardView});
     view.Hide();
     InputContext& input = *Contexts::sharedInstance().input;
     if (endsTile && !currentView_ && input.hasSelectedGridCell()) input.RemoveSelectedGridCell();

@@ -131,7 +131,10 @@ private:
         const ResourceConverterInfo* converter = data_.ResourceConverterTable.Find(kind);
         if (!converter) return;
         double inputs = 0;
-        for (const auto& [type, amount] : converter->ConsumptionPerSecond) inputs += amount * Value(type);
+        for (const auto& [type, amount] : converter->ConsumptionPerSecond) {
+            Require(amount > 0, "buildings", name, "an input must be above 0");
+            inputs += amount * Value(type);
+        }
         Require(product.V * Value(product.T) >= 1.5 * inputs, "buildings", name,
                 "the product must be worth more than its inputs");
     }

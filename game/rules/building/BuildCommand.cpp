@@ -55,7 +55,9 @@ bool BuildCommand::CanOrder(Contexts& contexts, BuildingType type) {
 
 bool BuildCommand::CanOrderFromList(Contexts& contexts, BuildingType type) {
     constexpr State kObstacles = State::NotEnoughResources | State::NotAllowed | State::MissingSettlement |
-                                 State::BuildingInProgress | State::InvalidTerrain | State::Upgradable;
+                                 State::BuildingInProgress | State::InvalidTerrain | State::Upgradable |
+                                 State::ContentLocked | State::TooLong | State::WrongDirection |
+                                 State::RareResourceRequired;
     if (type == BuildingType::Count || !contexts.input->hasIsBuildCommandExecutable()) return false;
     const State* state = contexts.input->isBuildCommandExecutable().IsExecutable.Find(type);
     return state && !HasAny(*state, kObstacles);

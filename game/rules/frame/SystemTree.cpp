@@ -26,8 +26,8 @@ struct Row {
 
 }  // namespace
 
-// A system that the program does not have is none, and its row is passed over: one that shows something, where there are
-// only the rules.
+// A system that the program does not have is none, and its row is passed over: one that shows something, where there
+// are only the rules.
 template <class System>
 [[gnu::weak]] std::unique_ptr<ISystem> MakeSystem(const SystemPlace& place);
 #define ROW(Name, ...) \
@@ -258,8 +258,8 @@ const Row kRender[] = {
     ROW(CellLevelViewVisibilitySystem, Shown),
     ROW(RenderCellResourceSystem, Shown),
     ROW(RenderWorldCanvasCellBoostStatusInCellLevelSystem, Shown),
-    ROW(MakeRoomForSignsSystem, Shown),
     ROW(RenderResourceLinkButtonSystem, Shown),
+    ROW(MakeRoomForSignsSystem, Shown),
     ROW(RenderTerritoryBorderSystem, Shown),
     ROW(RenderPossibleBuildLocationInfoSystem, Shown),
     ROW(ShowFastForwardResultViewSystem, Shown),

@@ -32,7 +32,7 @@ struct Goal {
 /// Whoever has more prestige has no goals any more.
 inline constexpr double kMostPrestigeWithGoals = 20000;
 
-/// All of them, in the order of the player's list.
+/// All of them. The player sees them in the order of their ids.
 std::vector<Goal> AllGoals(bool isFirstPrestige);
 
 }  // namespace game

@@ -198,7 +198,9 @@ void NeutralVillageQuestTools::StoreContentVersionInQuestStates(GameMetaStateCon
 
 void NeutralVillageQuestTools::RestoreAllQuestProgressFromQuestState(Contexts& contexts) {
     ForEachQuest(contexts, [&](GameEntity& center, const GovernorQuestState::I& quest) {
-        if (!IsQuestTimeover(contexts, quest, 0)) center.ReplaceResourceTable(quest.LastPaid.Copy());
+        // What was won waits for the player, however late he is.
+        center.ReplaceResourceTable(quest.LastPaid.Copy());
+        if (IsQuestTimeover(contexts, quest, 0) && !IsQuestComplete(contexts, center)) EmptyStock(center);
     });
 }
 

@@ -73,7 +73,8 @@ void GovernorInventoryView::ForceHide() {
 
 void GovernorInventoryView::Fit() {
     const engine::Vector2 size = Transform().Size();
-    const bool isWide = size.x > size.y;
+    constexpr float kRoomBeside = 1.45f;  // width to height
+    const bool isWide = size.x > kRoomBeside * size.y;
     SceneObject* const place = isWide ? besideTools_ : above_;
     if (tools_->Parent() != place) tools_->SetParent(place, SceneObject::Keep::LocalPlacement);
     details_->Fit(isWide);
@@ -92,7 +93,7 @@ void GovernorInventoryView::ShowHeader() {
     header_->SetVariant(isOpen ? "open" : "");
     foot_->SetActive(!isOpen);
     if (filterButton_) filterButton_->Object().SetActive(!isOpen);
-    std::string title = T(!IsSubSelector()                             ? "Governor/Governors"
+    std::string title = T(!IsSubSelector()                           ? "Governor/Governors"
                           : viewMode_ == ViewMode::TraitUpgradeMerge ? "Governor/ImproveTrait"
                                                                      : "Governor/AddTrait");
     const Governors& all = areaView_->OrderedAndFilteredGovernors();

@@ -27,13 +27,15 @@ private:
         const bool isPicking = HasAny(mode, kPicking);
         bar_->SetActive(!isWide && HasPlaces(*bar_));
         rail_->SetActive(beside.hasRail && !isPicking && HasPlaces(*rail_));
-        goals_->SetActive(isWide ? beside.hasGoals && !isPicking : mode == Mode::Normal);
+        goals_->SetActive(isWide ? beside.hasGoals && !isPicking : mode == Mode::Normal && !beside.hasSheet);
         counters_->Object().SetActive(beside.hasCounters);
         changes_->Object().SetActive(beside.hasCounters);
         PutRail(beside.isRailOnTheRight);
         const float left = beside.free.x * size.x, width = beside.free.width * size.x, right = size.x - left - width;
         const float room = std::min(kCounters, width - 2 * kMargin);
-        if (left == left_ && right == right_ && room == room_ && size.y == height_) return;
+        const float below = isWide ? kMargin : std::max(beside.kBarHeight, beside.free.y * size.y) + kMargin;
+        if (left == left_ && right == right_ && room == room_ && size.y == height_ && below == below_) return;
+        below_ = below;
         left_ = left;
         right_ = right;
         room_ = room;
@@ -44,7 +46,7 @@ private:
         top_->SetOffsets({left, 0}, {-right, 0});
         // Beside the counters, so that the column is not too high for the window, or below them.
         const bool isBeside = isWide && width > kCounters + kSide;
-        const float above = isBeside ? 14 : 188, below = isWide ? kMargin : beside.kBarHeight + kMargin;
+        const float above = isBeside ? 14 : 188;
         side_->SetAnchoredPosition({side_->AnchoredPosition().x, -above});
         sideFitter_->SetMostHeight(std::max(0.0f, 1 - (above + below) / size.y));
     }
@@ -68,7 +70,7 @@ private:
 
     using Mode = GameUiMode_Mode;
     static constexpr Mode kPicking = Mode::Link | Mode::VillageTileSwap | Mode::TradeRouteSelect | Mode::MultiClaim;
-    static constexpr float kCounters = 696, kSide = 230, kMargin = 12, kRoomForGems = 580;
+    static constexpr float kCounters = 696, kSide = 230, kMargin = 12, kRoomForGems = 570;
     engine::Ref<engine::SceneObject> bar_{this, "bar"}, rail_{this, "rail"}, goals_{this, "goals"},
         gems_{this, "counters/gems"};
     engine::Ref<engine::RectTransform> places_{this, "rail/places"};
@@ -76,7 +78,7 @@ private:
     engine::Ref<engine::RectTransform> top_{this, "top"}, side_{this, "side"};
     engine::Ref<engine::ContentFitter> sideFitter_{this, "side"};
     engine::Ref<engine::RectTransform> counters_{this, "counters"}, changes_{this, "changes"};
-    float left_ = 0, right_ = 0, room_ = 0, height_ = 0;
+    float left_ = 0, right_ = 0, room_ = 0, height_ = 0, below_ = 0;
 };
 const engine::Registered<MainScreen> kMainScreen{"MainScreen"};
 

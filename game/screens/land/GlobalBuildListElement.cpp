@@ -82,6 +82,7 @@ void GlobalBuildListElement::OnCreated() {
 void GlobalBuildListElement::OnClick(const engine::PointerEvent& event) {
     constexpr double kDoubleTapTime = 0.3;
     if (event.id > 0) return;  // not the first finger
+    if (IsNotYetSeen(entry_.Type)) Acknowledge();
     const double now = engine::Clock::Main().RealTimeSinceStart();
     const bool isSecond = now - std::exchange(lastClick_, now) <= kDoubleTapTime;
     // The tutorial shows how to choose first.
@@ -89,9 +90,7 @@ void GlobalBuildListElement::OnClick(const engine::PointerEvent& event) {
     lastClick_ = -1;
     Contexts& contexts = Contexts::sharedInstance();
     const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts);
-    if (entry_.LockState != ContentLock::Unlocked || IsNotYetSeen(entry_.Type) ||
-        !BuildCommand::CanOffer(contexts, cell, entry_.Type))
-        return;
+    if (entry_.LockState != ContentLock::Unlocked || !BuildCommand::CanOffer(contexts, cell, entry_.Type)) return;
     toggle_->SetOn(true);
     PostBuildCommand(contexts, *cell, entry_.Type);  // the price is looked at when it is carried out
     if (UiController* ui = UiController::Instance()) ui->HideGlobalBuildMenuIfActive();

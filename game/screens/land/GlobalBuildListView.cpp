@@ -1,4 +1,5 @@
 #include "engine/input/Gestures.h"
+#include "engine/scene/Scenes.h"
 #include "engine/ui/Registered.h"
 #include "engine/ui/Rows.h"
 #include "engine/ui/ScrollView.h"
@@ -13,6 +14,7 @@
 #include "game/screens/land/GlobalBuildListElement.h"
 #include "game/widgets/EnumValue.h"
 #include "game/widgets/UiController.h"
+#include "game/widgets/ViewInterfaces.h"
 
 namespace game {
 namespace {
@@ -114,6 +116,8 @@ private:
 
     /// Food, material, science; the others have no neighbours.
     void Turn(int way) {
+        const auto* tutorial = engine::Scenes::FindFirst<TutorialHighlight>();
+        if (tutorial && tutorial->IsHighLightingSomething()) return;  // at a row of this page
         const auto now = std::ranges::find(kCategories, category_) - std::begin(kCategories);
         const auto next = now + way;
         if (now < 3 && next >= 0 && next < 3) categories_[static_cast<size_t>(next)]->SetOn(true);

@@ -94,14 +94,14 @@ private:
     /// The first goals come before the player knows that he can drag the map, and speak of buildings beside the castle.
     /// So they do not lie on it. That is seen to once, after the map has gone back from the last panel.
     void UncoverCastle() {
-        constexpr int kRest = 25, kHighestOfBeginners = 3;
+        constexpr int kRest = 14, kHighestOfBeginners = 3;
         if (restedFor_ == kRest) return;
         const UiController* ui = UiController::Instance();
         restedFor_ = arrow_->IsActive() && ui && !ui->CurrentView() ? restedFor_ + 1 : 0;
         CameraController* camera = restedFor_ == kRest ? CameraController::Instance() : nullptr;
         const GameEntity* castle = camera ? GridEntityExt::GetCastleCell(*Contexts::sharedInstance().game) : nullptr;
         const bool isNew = castle && castle->hasLevel() && castle->level().Data <= kHighestOfBeginners;
-        if (isNew && LieOnBuildings(*camera)) camera->ShowWithin(*castle, FreePart());
+        if (isNew && !camera->WasDragged() && LieOnBuildings(*camera)) camera->ShowWithin(*castle, FreePart());
     }
     bool LieOnBuildings(const CameraController& camera) const {
         const engine::Rect below = Below(), beside = Beside();

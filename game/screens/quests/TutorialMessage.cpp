@@ -68,18 +68,18 @@ void TutorialMessage::ShowPanel() {
 /// The note stands still as long as it hides nothing.
 void TutorialMessage::MakeRoom() {
     if (!isShown_ || location_ == Place::Fullscreen) return;
-    if (clear_ && Hides(isAbove_, *clear_) && !Hides(!isAbove_, *clear_)) isAbove_ = !isAbove_;
+    if (clear_ && Overlap(isAbove_, *clear_) > std::max(0.0f, Overlap(!isAbove_, *clear_))) isAbove_ = !isAbove_;
     upper_.panel->Object().SetActive(isAbove_);
     lower_.panel->Object().SetActive(!isAbove_);
 }
 
-bool TutorialMessage::Hides(bool isAbove, const engine::Rect& place) const {
+float TutorialMessage::Overlap(bool isAbove, const engine::Rect& place) const {
     const engine::Rect screen = TutorialInputBlocker::PixelsOf(Transform());
     const float unit = screen.width / Transform().Width();
     const float middle = screen.Center().x + middle_ * unit;
     const bool isBeside = std::abs(place.Center().x - middle) > (place.width + kWidth * unit) / 2;
-    if (isBeside) return false;
-    return isAbove ? place.Top() > screen.Top() - kUpperEnd * unit : place.y < kLowerEnd * unit;
+    if (isBeside) return 0;
+    return isAbove ? place.Top() - screen.Top() + kUpperEnd * unit : kLowerEnd * unit - place.y;
 }
 
 void TutorialMessage::KeepClearOf(std::optional<engine::Rect> place) {

@@ -43,8 +43,8 @@ private:
         Note(TutorialMessage* owner, const char* panel, const char* text, const char* savings, const char* slider)
             : panel(owner, panel), text(owner, text), savings(owner, savings), slider(owner, slider) {}
     };
-    /// Whether a note above or below the map would lie there.
-    bool Hides(bool isAbove, const engine::Rect& place) const;
+    /// How far a note above or below the map would reach in there.
+    float Overlap(bool isAbove, const engine::Rect& place) const;
     void WriteText();
     void ShowPanel();
     void MakeRoom();

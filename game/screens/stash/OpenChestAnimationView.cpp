@@ -160,6 +160,14 @@ void OpenChestAnimationView::Clean() {
 void OpenChestAnimationView::Fit() {
     const Vector2 size = Transform().Size();
     const bool isWide = size.x > size.y;
+    // What is too large for its part of the window shrinks.
+    const auto shrink = [](engine::RectTransform& part, Vector2 content) {
+        const Vector2 room = part.Size();
+        const float scale = std::min({1.0f, room.x / content.x, room.y / content.y});
+        part.Object().SetLocalScale({scale, scale, 1});
+    };
+    shrink(*body_, {690, 666});
+    shrink(*head_, {300, 330});
     if (std::exchange(isWide_, isWide) == isWide) return;
     const auto place = [isWide](engine::RectTransform& part, Vector2 min, Vector2 max, Vector2 wideMin,
                                 Vector2 wideMax) { part.SetAnchors(isWide ? wideMin : min, isWide ? wideMax : max); };

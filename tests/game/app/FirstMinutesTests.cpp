@@ -123,6 +123,21 @@ TEST_F(Tutorial, LeadsThroughTheFirstMinutesInEveryWindow) {
     }
 }
 
+TEST_F(FirstMinutes, SwipesOverTheHighlightLeadNowhere) {
+    Begin();
+    Follow([&] {
+        for (const int way : {-250, 250}) {
+            const auto target = Target();
+            if (!target) return;
+            const std::string height =
+                " " + std::to_string(static_cast<float>(engine::Window::Main().Height()) - target->y);
+            const float x = std::clamp(target->x, 260.0f, 450.0f);
+            Play("drag " + std::to_string(x) + height + " " + std::to_string(x + way) + height + " 0.1\nwait 0.5");
+        }
+    });
+    EXPECT_TRUE(IsOver()) << Step();
+}
+
 TEST_F(FirstMinutes, NoTapsBesideTheHandCanStrandAPlayer) {
     constexpr int kTaps = 200;
     std::mt19937 random(1);

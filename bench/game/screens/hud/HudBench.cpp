@@ -23,6 +23,7 @@ void FrameOver(benchmark::State& state, const char* shown) {
     world->Play(40, 0.1f);
     for (const GameEntity* cell : world->contexts.game->GetGroup(GameMatcher::ResourceConverter)->GetEntities())
         world->contexts.input->ReplaceSelectedGridCell(GridEntityExt::GetCellPosition(*cell));
+    engine::Template::Instantiate("CameraRig");
     engine::SceneObject* canvas = engine::SceneObject::Create("Canvas");
     canvas->Add<engine::RectTransform>();
     canvas->Add<engine::Canvas>();

@@ -164,7 +164,6 @@ TEST_F(QuestScripts, AnyForestWillDo) {
     EXPECT_EQ(StateOf("GQ_ClaimForest"), State_States::Finished);
 }
 
-/// Its messages lock the map, and the player may have left the tile whose button they speak of.
 TEST_F(QuestScripts, TheSecondHutMayStandAnywhere) {
     PassedQuests::CompleteAllButGoals(contexts);
     CreateNewQuestsSystem::SetQuestComplete(contexts, "GQ_2FoodGatherer");
@@ -181,6 +180,7 @@ TEST_F(QuestScripts, TheSecondHutMayStandAnywhere) {
     EXPECT_EQ(StateOf("GQ_2FoodGathererAuto"), State_States::Finished);
 }
 
+/// Its messages lock the map, and the player may have left the tile whose button they speak of.
 TEST_F(QuestScripts, TheMapIsFreeWhileTheRemoveButtonIsAwaited) {
     Kingdom::Found(contexts, 25);
     PassedQuests::CompleteAllButGoals(contexts);
