@@ -28,6 +28,8 @@ public:
 
     /// Nothing is sent before, and after the game has ended.
     bool RequestTransmissionAllowed = false;
+    /// The backend keeps the game of a later version: until the next start nothing is uploaded without being asked for.
+    bool IsClientTooOld = false;
     /// Sends what is queued, if it may be sent now.
     void TrySendRequests();
     /// Whoever waits for an answer hears "Discarded.", and the next SendInitialLogin logs in again.

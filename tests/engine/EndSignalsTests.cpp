@@ -6,7 +6,7 @@
 namespace engine {
 namespace {
 
-TEST(EndSignalsTests, AClosedTerminalLeavesTimeToSaveAndASecondCtrlCDoesNot) {
+TEST(EndSignalsTests, AClosedTerminalAsksOnceAndCtrlCCannotBeIgnoredForEver) {
     std::signal(SIGHUP, SIG_IGN);  // as nohup does
     EndSignals::Heed();
     std::raise(SIGHUP);
@@ -17,6 +17,9 @@ TEST(EndSignalsTests, AClosedTerminalLeavesTimeToSaveAndASecondCtrlCDoesNot) {
     std::raise(SIGHUP);
     std::raise(SIGHUP);  // one from the shell, one from the kernel
     EXPECT_TRUE(EndSignals::HaveCome());
+    EXPECT_FALSE(EndSignals::HaveComeAgain());
+    std::raise(SIGINT);
+    EXPECT_TRUE(EndSignals::HaveComeAgain());
     EXPECT_EXIT(std::raise(SIGINT), testing::KilledBySignal(SIGINT), "");
 }
 

@@ -34,6 +34,7 @@ bool GameReset::Begin(Contexts& contexts) {
         Logger::Error(std::string("No reset: ") + error.what());
         return false;
     }
+    ContextsExt::NotePlayersAct(contexts);
     contexts.gameEvents->CreateEntity()->AddResetGameEvent(
         PrestigeExtension::GetCurrentPrestige(*contexts.gameMetaState));
     return true;

@@ -158,6 +158,7 @@ void NeutralVillageQuestView::QuestPauseResumeClicked() {
     if (!center) return;
     if (IsQuestActive(*center)) {
         StopQuest(Game(), *center);
+        ContextsExt::NotePlayersAct(Game());
     } else if (!IsQuestTimeover(Game(), *center, 0)) {
         StartQuest(Game(), *center);
     }
