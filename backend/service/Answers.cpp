@@ -101,32 +101,36 @@ Answers::Answer Answers::Make(const game::Request& request) {
     return nullptr;
 }
 
-bool Answers::MayUseAll(Store::Tables& tables) {
-    if (!mayUseAll_) mayUseAll_ = LetIn(tables);
-    return *mayUseAll_;
+const std::string& Answers::Maker(Store::Tables& tables) {
+    if (maker_.empty()) maker_ = LetIn(tables) ? bundle_.SaveId : identity_;
+    return maker_;
 }
 
 bool Answers::LetIn(Store::Tables& tables) {
     const std::string &saveId = bundle_.SaveId, by = "by " + identity_, of = "of " + saveId;
-    if (identity_ == saveId) return true;
-    if (tables.Run("SELECT 1 FROM access WHERE save_id = ? AND identity = ?", saveId, identity_).Next()) return true;
-
     Slots slots(tables);
-    if (!slots.HasOthers(saveId, identity_) || guesses_.MustWait(by, now_) || guesses_.MustWait(of, now_)) return false;
+    if (identity_ == saveId) {
+        // What this machine has begun under another key is its player's, too.
+        if (const auto own = slots.Find(saveId, bundle_.Pw); own && own->Maker != saveId)
+            slots.Join(saveId, own->Maker);
+        return true;
+    }
+    if (slots.HasJoined(saveId, identity_)) return true;
+    if (!slots.HasSaves(saveId) || guesses_.MustWait(by, now_) || guesses_.MustWait(of, now_)) return false;
     const std::optional<Slot> shown = slots.Find(saveId, bundle_.Pw);
     if (!shown) {
         guesses_.CountFailure(by, now_);
         guesses_.CountFailure(of, now_);
     }
     if (!shown || shown->Maker != saveId) return false;  // strangers may have begun theirs to let others in
-    tables.Run("INSERT INTO access VALUES (?, ?)", saveId, identity_);
+    slots.Join(saveId, identity_);
     return true;
 }
 
 std::optional<Slot> Answers::Find(Store::Tables& tables, const std::string& password) {
-    const bool mayUseAll = MayUseAll(tables);
+    const std::string& maker = Maker(tables);
     std::optional<Slot> slot = Slots(tables).Find(bundle_.SaveId, password);
-    return slot && (mayUseAll || slot->Maker == identity_) ? slot : std::nullopt;
+    return slot && slot->Maker == maker ? slot : std::nullopt;
 }
 
 Answers::Answer Answers::Login() {
@@ -156,13 +160,14 @@ Answers::Answer Answers::Decide(Store::Tables& tables, const SaveGameRequestData
                                 Upload& upload) {
     Slots slots(tables);
     const std::optional<Slot> stored = Find(tables, bundle_.Pw);
-    if (!stored && !MayUseAll(tables) && slots.HasOthers(bundle_.SaveId, identity_)) return Missing("");
+    const std::string& maker = Maker(tables);
+    const bool isTaken = maker != bundle_.SaveId && slots.HasSaves(bundle_.SaveId);
+    if (!stored && (isTaken || slots.Find(bundle_.SaveId, bundle_.Pw))) return Missing("");
     if (!stored && !data.LastSaveVersionId.empty() && slots.WasDeleted(bundle_.SaveId, bundle_.Pw)) {
-        const std::vector<Slot> others = slots.List(bundle_.SaveId);
-        const auto newest =
-            std::ranges::find_if(others, [&](const Slot& slot) { return slot.IsEditable && slot.Maker == identity_; });
+        const std::vector<Slot> others = slots.List(bundle_.SaveId, maker);
+        const auto newest = std::ranges::find(others, true, &Slot::IsEditable);
         if (newest != others.end()) {
-            Slot lost{.SaveId = bundle_.SaveId, .Pw = bundle_.Pw, .Maker = identity_, .Time = now_, .Upload = data};
+            Slot lost{.SaveId = bundle_.SaveId, .Pw = bundle_.Pw, .Maker = maker, .Time = now_, .Upload = data};
             lost.Version = NextVersion(now_, {data.LastSaveVersionId});
             upload.Describe(lost);
             slots.Keep(std::move(lost), save);
@@ -181,13 +186,12 @@ Answers::Answer Answers::Decide(Store::Tables& tables, const SaveGameRequestData
         return answer;
     }
 
-    Slot next{.SaveId = bundle_.SaveId, .Pw = bundle_.Pw, .Maker = identity_, .Time = now_, .Upload = data};
+    Slot next{.SaveId = bundle_.SaveId, .Pw = bundle_.Pw, .Maker = maker, .Time = now_, .Upload = data};
     next.Version = NextVersion(now_, {data.LastSaveVersionId, stored ? stored->Version : ""});
     upload.Describe(next);
     SlotFacts facts{.Secret = tables.Sign("seeds/" + bundle_.SaveId + '/' + bundle_.Pw),
                     .ServerTime = now_.ToUnixSeconds()};
     if (stored) {
-        next.Maker = stored->Maker;
         if (!next.Upload.SaveName) next.Upload.SaveName = stored->Upload.SaveName;
         facts.HighestCheckpointId = stored->HighestCheckpointId;
         const bool follows = Follows(data, *stored);
@@ -238,12 +242,8 @@ Answers::Answer Answers::LoadGame() {
 
 Answers::Answer Answers::ListSlots() {
     auto answer = std::make_shared<game::SlotListResponseData>();
-    const std::vector<Slot> slots = store_.Do([&](Store::Tables& tables) {
-        const bool mayUseAll = MayUseAll(tables);
-        std::vector<Slot> all = Slots(tables).List(bundle_.SaveId);
-        if (!mayUseAll) std::erase_if(all, [&](const Slot& slot) { return slot.Maker != identity_; });
-        return all;
-    });
+    const std::vector<Slot> slots =
+        store_.Do([&](Store::Tables& tables) { return Slots(tables).List(bundle_.SaveId, Maker(tables)); });
     for (const Slot& slot : slots) {
         answer->SaveGameDeviceName.push_back(slot.Upload.DeviceName);
         answer->SaveGameTime.push_back(slot.Time);
@@ -265,7 +265,7 @@ Answers::Answer Answers::DeleteSlot(const game::SaveSlotRequestData& data) {
 
 Answers::Answer Answers::CopySlot(const game::SaveSlotRequestData& data) {
     return ChangeSlot(data.Pw, [&](Slots& slots, Slot slot) {
-        if (slots.List(slot.SaveId).size() >= kMostSlotsForCopies) return std::string();
+        if (slots.List(slot.SaveId, slot.Maker).size() >= kMostSlotsForCopies) return std::string();
         const std::string save = slots.SaveOf(slot);
         slot.Pw = slots.NewPassword(slot.SaveId);
         slot.IsEditable = true;

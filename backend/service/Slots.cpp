@@ -12,10 +12,20 @@ namespace backend {
 using game::StringSerializationApi::Deserialize;
 using game::StringSerializationApi::Serialize;
 
+namespace {
+
+/// Of a row with "about, maker".
+Slot SlotIn(const Database::Rows& found) {
+    auto slot = Deserialize<Slot>(Restored(found.Text(0)));
+    slot.Maker = found.Text(1);
+    return slot;
+}
+
+}  // namespace
+
 void Slot::Describe(game::Schema& d) {
     d("SaveId", SaveId);
     d("Pw", Pw);
-    d("Maker", Maker);
     d("Version", Version);
     d("Time", Time);
     d("Upload", Upload);
@@ -33,9 +43,8 @@ std::string Slots::SealOf(const std::string& saveId, const std::string& password
 }
 
 std::optional<Slot> Slots::Find(const std::string& saveId, const std::string& password) {
-    auto found = tables_.Run("SELECT about FROM slot WHERE seal = ?", SealOf(saveId, password));
-    if (!found.Next()) return {};
-    return Deserialize<Slot>(Restored(found.Text(0)));
+    auto found = tables_.Run("SELECT about, maker FROM slot WHERE seal = ?", SealOf(saveId, password));
+    return found.Next() ? std::optional(SlotIn(found)) : std::nullopt;
 }
 
 std::string Slots::SaveOf(const Slot& slot) {
@@ -43,19 +52,29 @@ std::string Slots::SaveOf(const Slot& slot) {
     return found.Next() ? found.Text(0) : "";
 }
 
-std::vector<Slot> Slots::List(const std::string& saveId) {
+std::vector<Slot> Slots::List(const std::string& saveId, const std::string& maker) {
     std::vector<Slot> slots;
-    auto found =
-        tables_.Run("SELECT about FROM slot WHERE save_id = ? ORDER BY version DESC, rowid DESC LIMIT 100", saveId);
+    auto found = tables_.Run(
+        "SELECT about, maker FROM slot WHERE save_id = ? AND maker = ? ORDER BY version DESC, rowid DESC LIMIT 100",
+        saveId, maker);
     while (found.Next()) {
-        slots.push_back(Deserialize<Slot>(Restored(found.Text(0))));
+        slots.push_back(SlotIn(found));
         slots.back().Checkpoint.reset();  // it may be large, and nobody asks a list for it
     }
     return slots;
 }
 
-bool Slots::HasOthers(const std::string& saveId, const std::string& identity) {
-    return tables_.Run("SELECT 1 FROM slot WHERE save_id = ? AND maker <> ? LIMIT 1", saveId, identity).Next();
+bool Slots::HasSaves(const std::string& saveId) {
+    return tables_.Run("SELECT 1 FROM slot WHERE save_id = ? AND maker = ? LIMIT 1", saveId, saveId).Next();
+}
+
+void Slots::Join(const std::string& saveId, const std::string& identity) {
+    tables_.Run("INSERT OR IGNORE INTO access VALUES (?, ?)", saveId, identity);
+    tables_.Run("UPDATE slot SET maker = save_id WHERE save_id = ? AND maker = ?", saveId, identity);
+}
+
+bool Slots::HasJoined(const std::string& saveId, const std::string& identity) {
+    return tables_.Run("SELECT 1 FROM access WHERE save_id = ? AND identity = ?", saveId, identity).Next();
 }
 
 void Slots::Put(const Slot& slot, const std::string& save) {
@@ -86,9 +105,9 @@ void Slots::Keep(Slot slot, const std::string& save) {
     slot.IsEditable = false;
     Put(slot, save);
     tables_.Run(
-        "DELETE FROM slot WHERE rowid IN (SELECT rowid FROM slot WHERE save_id = ? AND editable = 0 "
+        "DELETE FROM slot WHERE rowid IN (SELECT rowid FROM slot WHERE save_id = ? AND maker = ? AND editable = 0 "
         "ORDER BY rowid DESC LIMIT -1 OFFSET ?)",
-        slot.SaveId, kMostKept);
+        slot.SaveId, slot.Maker, kMostKept);
 }
 
 /// Follows from the key and what was given before, so that a run can be repeated.

@@ -12,7 +12,7 @@ namespace backend {
 /// A save that the backend keeps, without the save's own text.
 struct Slot {
     std::string SaveId, Pw;
-    std::string Maker;    // the identity that began it
+    std::string Maker;    // whose it is: the SaveId itself, or a stranger who has begun it under that name
     std::string Version;  // "yyyyMMddTHHmmssff" (UTC), rises with every save
     engine::DateTimeOffset Time;
     game::SaveGameRequestData Upload;  // as it came, but for the save
@@ -37,9 +37,12 @@ public:
     /// As it is `Stored`.
     std::string SaveOf(const Slot& slot);
     /// Newest first.
-    std::vector<Slot> List(const std::string& saveId);
-    /// Whether somebody else has saves under it.
-    bool HasOthers(const std::string& saveId, const std::string& identity);
+    std::vector<Slot> List(const std::string& saveId, const std::string& maker);
+    /// Whether the player of that name has saves.
+    bool HasSaves(const std::string& saveId);
+    /// Somebody else uses the saves of that player as his own, and the player uses what he has begun under the name.
+    void Join(const std::string& saveId, const std::string& identity);
+    bool HasJoined(const std::string& saveId, const std::string& identity);
 
     void Put(const Slot& slot, const std::string& save);
     void Describe(const Slot& slot);  // anew; the save stays

@@ -431,6 +431,61 @@ TEST_F(ServiceSaveTests, AStrangerFindsNothing) {
     EXPECT_EQ(stranger.Slots().size(), 2u);
 }
 
+TEST_F(ServiceSaveTests, WhatIsBegunUnderAnothersNameOpensNothing) {
+    const std::string save = Pack();
+    const std::string name = Identity::Of(SecretOf('a'));
+    Machine thief = MachineOf('b'), accomplice = MachineOf('c'), owner = MachineOf('a');
+    thief.saveId = accomplice.saveId = name;
+    thief.password = accomplice.password = "66666666";
+    EXPECT_EQ(thief.Save(save), "saved") << "the player has not come yet";
+    EXPECT_EQ(owner.Save(save), "saved");
+    log.ReplaceResets(1);
+    EXPECT_EQ(owner.Save(Pack()), "saved");
+    for (int run = 2; run < 20; ++run) {
+        log.ReplaceResets(run);
+        EXPECT_EQ(thief.Save(Pack()), "saved");
+    }
+    EXPECT_EQ(accomplice.Load(), "not found");
+    EXPECT_THAT(owner.Slots(), ElementsAre("11111111 ", testing::EndsWith("*")));
+
+    // A machine that plays under another key for a while, and then under its own.
+    Machine machine = MachineOf('d', "other");
+    machine.credentials = CredentialsFor(SecretOf('e'));
+    machine.saveId = Identity::Of(SecretOf('d'));
+    EXPECT_EQ(machine.Save(save), "saved");
+    Machine later = machine;
+    later.credentials = CredentialsFor(SecretOf('d'));
+    EXPECT_EQ(later.Load(), save);
+    later.password = "22222222";
+    EXPECT_EQ(later.Save(save), "saved");
+    EXPECT_EQ(machine.Slots().size(), 2u);
+}
+
+TEST_F(ServiceSaveTests, AFileOfTheFirstFormatIsUsedOn) {
+    Machine owner = MachineOf('a'), friendly = MachineOf('b'), thief = MachineOf('c');
+    friendly.saveId = owner.saveId;
+    thief.saveId = Identity::Of(SecretOf('d'));
+    const std::string save = Pack();
+    for (Machine* machine : {&owner, &friendly, &thief}) EXPECT_EQ(machine->Save(save), "saved");
+    friendly.password = "22222222";
+    friendly.version = "";
+    EXPECT_EQ(friendly.Save(save), "saved");
+    service.reset();
+    {
+        Database file(settings.file);
+        file.Run("DROP INDEX slots_of_maker");
+        file.Run("CREATE INDEX slots_of_save_id ON slot (save_id, version)");
+        file.Run("UPDATE slot SET maker = ? WHERE version = ?", Identity::Of(friendly.secret), friendly.version);
+        file.Run("INSERT INTO access VALUES (?, ?)", thief.saveId, Identity::Of(SecretOf('e')));
+        file.Run("PRAGMA user_version = 1");
+    }
+    Restart();
+    EXPECT_EQ(MachineOf('a').Slots().size(), 2u);
+    Machine accomplice = MachineOf('e');
+    accomplice.saveId = thief.saveId;
+    EXPECT_EQ(accomplice.Load(), "not found");
+}
+
 TEST_F(ServiceSaveTests, ADamagedFileIsPutAside) {
     Machine machine = MachineOf('a');
     const std::string save = Pack();
