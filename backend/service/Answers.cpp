@@ -43,17 +43,11 @@ std::shared_ptr<SaveGameResponseData> Missing(std::string replacement) {
     return answer;
 }
 
-/// Whether the save goes on from what is stored. A call whose answer was lost comes again, with the name that the save
-/// had before.
-bool Follows(const SaveGameRequestData& data, const Slot& stored) {
-    const bool isRepeated =
-        data.LastSaveVersionId == stored.Upload.LastSaveVersionId && data.DeviceId == stored.Upload.DeviceId;
-    return data.LastSaveVersionId == stored.Version || isRepeated;
-}
-
-/// Whether another backend has taken this game since.
-bool WasElsewhere(const SaveGameRequestData& data, const Slot& stored) {
-    return data.LastSaveVersionId > stored.Version;
+std::shared_ptr<SaveGameResponseData> Taken(const Slot& slot) {
+    auto answer = std::make_shared<SaveGameResponseData>();
+    answer->VersionCode = slot.Version;
+    answer->Checkpoint = slot.Checkpoint;
+    return answer;
 }
 
 template <class Data>
@@ -159,30 +153,15 @@ Answers::Answer Answers::SaveGame(SaveGameRequestData data) {
 Answers::Answer Answers::Decide(Store::Tables& tables, const SaveGameRequestData& data, const std::string& save,
                                 Upload& upload) {
     Slots slots(tables);
-    const std::optional<Slot> stored = Find(tables, bundle_.Pw);
     const std::string& maker = Maker(tables);
+    const std::optional<Slot> stored = Find(tables, bundle_.Pw);
     const bool isTaken = maker != bundle_.SaveId && slots.HasSaves(bundle_.SaveId);
     if (!stored && (isTaken || slots.Find(bundle_.SaveId, bundle_.Pw))) return Missing("");
-    if (!stored && !data.LastSaveVersionId.empty() && slots.WasDeleted(bundle_.SaveId, bundle_.Pw)) {
-        const std::vector<Slot> others = slots.List(bundle_.SaveId, maker);
-        const auto newest = std::ranges::find(others, true, &Slot::IsEditable);
-        if (newest != others.end()) {
-            Slot lost{.SaveId = bundle_.SaveId, .Pw = bundle_.Pw, .Maker = maker, .Time = now_, .Upload = data};
-            lost.Version = NextVersion(now_, {data.LastSaveVersionId});
-            upload.Describe(lost);
-            slots.Keep(std::move(lost), save);
-            return Missing(newest->Pw);
-        }
-    }
-    if (stored && stored->AppVersion > bundle_.Version) {
-        auto answer = OutOfSync();
-        answer->ClientTooOld = true;
-        return answer;
-    }
+    const bool isClientTooOld = stored && stored->AppVersion > bundle_.Version;
     if (!upload.IsLogSound()) {
         if (!stored) throw std::invalid_argument("its log cannot be one");
         auto answer = OutOfSync();
-        answer->CheckpointFail = true;
+        (isClientTooOld ? answer->ClientTooOld : answer->CheckpointFail) = true;
         return answer;
     }
 
@@ -194,27 +173,37 @@ Answers::Answer Answers::Decide(Store::Tables& tables, const SaveGameRequestData
     if (stored) {
         if (!next.Upload.SaveName) next.Upload.SaveName = stored->Upload.SaveName;
         facts.HighestCheckpointId = stored->HighestCheckpointId;
-        const bool follows = Follows(data, *stored);
-        if (!follows && !WasElsewhere(data, *stored)) {
-            slots.Keep(next, save);
+        const bool isNext = data.LastSaveVersionId == stored->Version;
+        // The game has not heard of what is stored, or somebody on the way sends a call twice.
+        const bool isAgain = !isNext && data.LastSaveVersionId == stored->Upload.LastSaveVersionId &&
+                             data.DeviceId == stored->Upload.DeviceId;
+        if (isAgain && save == slots.SaveOf(*stored)) return Taken(*stored);
+        // Another backend has taken this game since.
+        const bool wasElsewhere = data.LastSaveVersionId > stored->Version;
+        const bool follows = isNext || wasElsewhere || (isAgain && next.Reached >= stored->Reached);
+        if (!follows || isClientTooOld) {
+            if (!next.IsWithin(*stored)) slots.Keep(next, save);
             auto answer = OutOfSync();
+            answer->ClientTooOld = isClientTooOld;
             answer->OtherDevice = stored->Upload.DeviceName;
             answer->ConflictedSaveTime = stored->Time;
             return answer;
         }
-        const bool isOtherRun = next.Resets != stored->Resets || next.SaveStart != stored->SaveStart;
-        // A game whose last answer was lost brings more than before; one from a restored folder less.
-        const bool isSmaller = data.LastSaveVersionId != stored->Version && data.Land < stored->Upload.Land;
-        if (!follows || isOtherRun || isSmaller) slots.Keep(*stored, slots.SaveOf(*stored));
+        // A game whose last answer was lost brings more than before; one from a restored folder may bring less.
+        const bool isLess = isAgain && next.Worth() < stored->Worth();
+        if (wasElsewhere || isLess || !next.IsOfRun(*stored)) slots.Keep(*stored, slots.SaveOf(*stored));
+    } else if (!data.LastSaveVersionId.empty() && slots.WasDeleted(bundle_.SaveId, bundle_.Pw)) {
+        const std::vector<Slot> others = slots.List(bundle_.SaveId, maker);
+        const auto newest = std::ranges::find(others, true, &Slot::IsEditable);
+        if (newest != others.end()) {
+            slots.Keep(next, save);
+            return Missing(newest->Pw);
+        }
     }
     next.Checkpoint = upload.MakeCheckpoint(facts);
     next.HighestCheckpointId = next.Checkpoint->CpId;
     slots.Put(next, save);
-
-    auto answer = std::make_shared<SaveGameResponseData>();
-    answer->VersionCode = next.Version;
-    answer->Checkpoint = next.Checkpoint;
-    return answer;
+    return Taken(next);
 }
 
 Answers::Answer Answers::LoadGame() {

@@ -34,8 +34,14 @@ void Slot::Describe(game::Schema& d) {
     d("AppVersion", AppVersion);
     d("Gems", Gems);
     d("Resets", Resets);
+    d("Reached", Reached);
     d("Checkpoint", Checkpoint);
     d("HighestCheckpointId", HighestCheckpointId);
+}
+
+bool Slot::IsWithin(const Slot& later) const {
+    return !Upload.RequestId.empty() && Upload.RequestId == later.Upload.RequestId && IsOfRun(later) &&
+           Reached <= later.Reached && Worth() <= later.Worth();
 }
 
 std::string Slots::SealOf(const std::string& saveId, const std::string& password) const {
@@ -89,10 +95,11 @@ void Slots::Describe(const Slot& slot) {
                 SealOf(slot.SaveId, slot.Pw));
 }
 
+void Slots::Drop(const Slot& slot) { tables_.Run("DELETE FROM slot WHERE seal = ?", SealOf(slot.SaveId, slot.Pw)); }
+
 void Slots::Delete(const Slot& slot) {
-    const std::string seal = SealOf(slot.SaveId, slot.Pw);
-    tables_.Run("DELETE FROM slot WHERE seal = ?", seal);
-    tables_.Run("INSERT OR REPLACE INTO deleted_slot VALUES (?)", seal);
+    Drop(slot);
+    tables_.Run("INSERT OR REPLACE INTO deleted_slot VALUES (?)", SealOf(slot.SaveId, slot.Pw));
 }
 
 bool Slots::WasDeleted(const std::string& saveId, const std::string& password) {
@@ -100,14 +107,24 @@ bool Slots::WasDeleted(const std::string& saveId, const std::string& password) {
 }
 
 void Slots::Keep(Slot slot, const std::string& save) {
-    constexpr int kMostKept = 2;
+    constexpr size_t kMostKept = 10;
     slot.Pw = NewPassword(slot.SaveId);
     slot.IsEditable = false;
     Put(slot, save);
-    tables_.Run(
-        "DELETE FROM slot WHERE rowid IN (SELECT rowid FROM slot WHERE save_id = ? AND maker = ? AND editable = 0 "
-        "ORDER BY rowid DESC LIMIT -1 OFFSET ?)",
-        slot.SaveId, slot.Maker, kMostKept);
+
+    std::vector<Slot> kept;
+    auto found = tables_.Run(
+        "SELECT about, maker FROM slot WHERE save_id = ? AND maker = ? AND editable = 0 ORDER BY rowid DESC",
+        slot.SaveId, slot.Maker);
+    while (found.Next()) kept.push_back(SlotIn(found));
+    // A game that is refused again and again takes one place.
+    const auto isOver = [&](const Slot& other) { return other.Pw != slot.Pw && other.IsWithin(slot); };
+    const auto over = std::stable_partition(kept.begin(), kept.end(), std::not_fn(isOver));
+    std::ranges::for_each(over, kept.end(), [this](const Slot& other) { Drop(other); });
+    kept.erase(over, kept.end());
+    const auto best = std::ranges::max_element(kept, {}, &Slot::Worth);
+    std::rotate(kept.begin(), best, best + 1);
+    for (size_t i = kMostKept; i < kept.size(); ++i) Drop(kept[i]);
 }
 
 /// Follows from the key and what was given before, so that a run can be repeated.

@@ -21,11 +21,17 @@ struct Slot {
     // Read from the save.
     std::optional<engine::DateTimeOffset> SaveStart;
     int AppVersion = 0, Gems = 0, Resets = 0;
+    engine::DateTimeOffset Reached;  // up to when the game has been played: it rises with every save of a run
 
     std::optional<game::TxCp> Checkpoint;  // issued for this version
     int HighestCheckpointId = 0;
 
     void Describe(game::Schema& d);
+
+    bool IsOfRun(const Slot& other) const { return Resets == other.Resets && SaveStart == other.SaveStart; }
+    /// Whether the other one has come later from the same running game, which has lost nothing since.
+    bool IsWithin(const Slot& later) const;
+    auto Worth() const { return std::pair(Upload.Prestige, Upload.Land); }
 };
 
 /// The saves among the backend's tables.
@@ -48,11 +54,13 @@ public:
     void Describe(const Slot& slot);  // anew; the save stays
     void Delete(const Slot& slot);
     bool WasDeleted(const std::string& saveId, const std::string& password);
-    /// Puts it aside under a password of its own, where it cannot be changed. Of each SaveId the last ones are kept.
+    /// Puts it aside under a password of its own, where it cannot be changed. Of each player the newest ones are kept,
+    /// and always the one that is worth most.
     void Keep(Slot slot, const std::string& save);
     std::string NewPassword(const std::string& saveId);
 
 private:
+    void Drop(const Slot& slot);
     std::string SealOf(const std::string& saveId, const std::string& password) const;
 
     Store::Tables& tables_;

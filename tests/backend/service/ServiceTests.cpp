@@ -67,6 +67,9 @@ struct Machine {
     std::string device = "device", saveId = Identity::Of(secret), password = "11111111";
     std::string version = {};  // of the last save that was taken
     int appVersion = kAppPackageVersion;
+    std::string game = {};  // the running one
+    double prestige = 0;
+    int land = 0;
 
     template <class Answer>
     std::shared_ptr<const Answer> Ask(RequestType type, std::shared_ptr<RequestData> data) const {
@@ -95,6 +98,9 @@ struct Machine {
         data->DeviceId = data->DeviceName = device;
         data->LastSaveVersionId = version;
         data->SaveName = std::move(name);
+        data->RequestId = game;
+        data->Prestige = prestige;
+        data->Land = land;
         const auto answer = Ask<SaveGameResponseData>(RequestType::SaveGame, data);
         if (!answer) return "";
         last = *answer;
@@ -306,8 +312,8 @@ TEST_F(ServiceSaveTests, ASaveIsTakenWhenItGoesOnFromTheStoredOne) {
     EXPECT_EQ(login->SaveGameStart, log.saveGameInfo().SaveStart);
 
     const std::string before = std::exchange(first.version, "");
-    EXPECT_EQ(first.Save(save), "saved") << "the answer to the first call was lost";
-    EXPECT_GT(first.version, before) << "in the same moment";
+    EXPECT_EQ(first.Save(save), "saved");
+    EXPECT_EQ(first.version, before) << "the answer to the first call was lost";
     EXPECT_EQ(second.Save(save), "refused for desk") << "it has never seen the other's game";
     EXPECT_EQ(second.Load(), save);
     EXPECT_EQ(second.Save(save), "saved");
@@ -318,12 +324,54 @@ TEST_F(ServiceSaveTests, ASaveIsTakenWhenItGoesOnFromTheStoredOne) {
     first.version = "20991231T23595999";
     EXPECT_EQ(first.Save(save), "saved");
     EXPECT_GT(first.version, "20991231T23595999");
-    EXPECT_THAT(first.Slots(), ElementsAre("11111111 ", testing::EndsWith("*"), testing::EndsWith("*")));
+    EXPECT_EQ(first.Slots().size(), 4u) << "two that were refused, and what the other backend has overtaken";
 
     first.appVersion = kAppPackageVersion + 1;
     EXPECT_EQ(first.Save(Pack(first.appVersion)), "saved");
     first.appVersion = kAppPackageVersion;
     EXPECT_EQ(first.Save(save), "too old");
+    EXPECT_EQ(first.Slots().size(), 5u);
+}
+
+TEST_F(ServiceSaveTests, OfCallsThatGoOnFromTheSameSaveTheLatestHolds) {
+    const auto packAfter = [this](float seconds) {
+        realm.contexts.game->ReplaceCurrentTime(seconds);
+        return Pack();
+    };
+    Machine machine = MachineOf('a');
+    machine.game = "evening";
+    machine.land = 60;
+    EXPECT_EQ(machine.Save(packAfter(0)), "saved");
+    Machine givenUp = machine, proxy = machine;
+    const std::string latest = packAfter(20);
+    EXPECT_EQ(machine.Save(latest), "saved");
+    EXPECT_EQ(givenUp.Save(packAfter(10)), "refused for device");
+    EXPECT_EQ(proxy.Save(latest), "saved") << "each call is sent twice";
+    EXPECT_EQ(proxy.version, machine.version);
+    EXPECT_EQ(machine.Load(), latest);
+    EXPECT_EQ(machine.Slots().size(), 1u) << "nothing was in it that is not in the later one";
+
+    // A data folder that comes from a copy.
+    Machine restored = givenUp;
+    restored.game = "morning";
+    restored.land = 59;
+    EXPECT_EQ(restored.Save(packAfter(30)), "saved");
+    EXPECT_EQ(restored.Slots().size(), 2u);
+    EXPECT_EQ(restored.Save(packAfter(5)), "saved") << "it names what is stored";
+}
+
+TEST_F(ServiceSaveTests, TheBestAndTheNewestOfTheOtherSavesAreKept) {
+    Machine machine = MachineOf('a'), other = MachineOf('a', "other");
+    const std::string save = Pack();
+    EXPECT_EQ(machine.Save(save), "saved");
+    for (int evening = 1; evening <= 14; ++evening) {
+        other.game = std::to_string(evening);
+        other.prestige = evening == 2 || evening == 3 ? 90 : evening;
+        other.land = evening == 2 ? 300 : 200;
+        for (int calls = 0; calls < 2; ++calls) EXPECT_EQ(other.Save(save), "refused for device");
+    }
+    EXPECT_THAT(machine.Ask<SlotListResponseData>(RequestType::GetSlotList)->SaveGamePrestige,
+                testing::UnorderedElementsAre("0", "90", "6", "7", "8", "9", "10", "11", "12", "13", "14"));
 }
 
 TEST_F(ServiceSaveTests, AnUploadIsConfirmed) {
