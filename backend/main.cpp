@@ -72,7 +72,12 @@ void Serve(const Wishes& wishes) {
     const backend::ServerKey key(engine::Files::DataFolder() / "server.pem");
     backend::Service service({.file = engine::Files::DataFolder() / "backend.db",
                               .now = [] { return engine::Clock::Main().Now(); },
-                              .country = wishes.country});
+                              .country = wishes.country,
+                              .space =
+                                  [] {
+                                      std::error_code unknown;  // then all is as large as can be
+                                      return std::filesystem::space(engine::Files::DataFolder(), unknown);
+                                  }});
     backend::HttpsServer server(key, [&service](const game::BackendRequest& request) { return service(request); });
     const int port = server.Open(wishes.port);
     printf("Games find this server with\n  --server 'https://%s:%d#%s'\n", HostName().c_str(), port, key.Pin().c_str());

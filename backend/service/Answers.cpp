@@ -18,7 +18,7 @@ using game::SaveGameRequestData;
 using game::SaveGameResponseData;
 
 constexpr int kMostReports = 20;
-constexpr size_t kMostSlotsForCopies = 20;
+constexpr size_t kManySlots = 20;
 
 /// Names and ids are stored, and shown to others.
 void MakePlain(SaveGameRequestData& data) {
@@ -157,6 +157,9 @@ Answers::Answer Answers::Decide(Store::Tables& tables, const SaveGameRequestData
     const std::optional<Slot> stored = Find(tables, bundle_.Pw);
     const bool isTaken = maker != bundle_.SaveId && slots.HasSaves(bundle_.SaveId);
     if (!stored && (isTaken || slots.Find(bundle_.SaveId, bundle_.Pw))) return Missing("");
+    // Told that his save is missing, the game would load another one.
+    if (!stored && isRoomShort_ && (!tables.Knows(identity_) || slots.List(bundle_.SaveId, maker).size() >= kManySlots))
+        return nullptr;
     const bool isClientTooOld = stored && stored->AppVersion > bundle_.Version;
     if (!upload.IsLogSound()) {
         if (!stored) throw std::invalid_argument("its log cannot be one");
@@ -254,7 +257,7 @@ Answers::Answer Answers::DeleteSlot(const game::SaveSlotRequestData& data) {
 
 Answers::Answer Answers::CopySlot(const game::SaveSlotRequestData& data) {
     return ChangeSlot(data.Pw, [&](Slots& slots, Slot slot) {
-        if (slots.List(slot.SaveId, slot.Maker).size() >= kMostSlotsForCopies) return std::string();
+        if (isRoomShort_ || slots.List(slot.SaveId, slot.Maker).size() >= kManySlots) return std::string();
         const std::string save = slots.SaveOf(slot);
         slot.Pw = slots.NewPassword(slot.SaveId);
         slot.IsEditable = true;
@@ -287,7 +290,7 @@ Answers::Answer Answers::ChangeSlot(const std::string& password, Change change) 
 Answers::Answer Answers::TakeReport(game::ErrorSaveRequestData report) {
     MakePlain(report.SaveGameData);
     const std::string about = Stored(game::StringSerializationApi::Serialize(report, true));
-    if (about.size() > roomForReports_) return nullptr;
+    if (isRoomShort_ || about.size() > roomForReports_) return nullptr;
     roomForReports_ -= about.size();
     return store_.Do([&](Store::Tables& tables) -> Answer {
         tables.Run("INSERT INTO report (identity, about) VALUES (?, ?)", identity_, about);

@@ -18,12 +18,13 @@ class Answers {
 public:
     /// `size` is that of the bundle on its way.
     Answers(Store& store, Guesses& guesses, std::string identity, const game::RequestBundle& bundle, size_t size,
-            engine::DateTimeOffset now)
+            engine::DateTimeOffset now, bool isRoomShort)
         : store_(store),
           guesses_(guesses),
           identity_(std::move(identity)),
           bundle_(bundle),
           now_(now),
+          isRoomShort_(isRoomShort),
           roomForReports_(2 * size) {}
 
     /// A request that is wrong or cannot be met gets an answer that says nothing.
@@ -57,6 +58,7 @@ private:
     const std::string identity_;
     const game::RequestBundle& bundle_;
     const engine::DateTimeOffset now_;
+    const bool isRoomShort_;
     std::string maker_;  // asked once: a bundle shows one password
     size_t roomForReports_, roomForSaves_ = size_t{8} << 20;
     bool hasFailed_ = false;

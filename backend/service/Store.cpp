@@ -72,6 +72,11 @@ std::string Store::Tables::Sign(std::string_view text) const {
     return engine::ToHexadecimal(digest);
 }
 
+bool Store::Tables::Knows(const std::string& identity) {
+    return Run("SELECT 1 FROM dataset WHERE identity = ?", identity).Next() ||
+           Run("SELECT 1 FROM slot WHERE save_id = ? AND maker = ?", identity, identity).Next();
+}
+
 void Store::PutAside(std::string_view damage) {
     tables_.reset();
     std::filesystem::path aside = path_;

@@ -266,6 +266,37 @@ TEST_F(ServiceSaveTests, AStrangerCanFillNeitherTheLogNorTheDisk) {
     EXPECT_LT(sizeOnDisk(), before + 200'000);
 }
 
+TEST_F(ServiceSaveTests, TheLastRoomIsForThosePlayersWhoAreThere) {
+    std::atomic<uintmax_t> available = 200;  // MB
+    settings.space = [&] {
+        const auto bytes = [](uintmax_t megabytes) { return megabytes << 20; };
+        return std::filesystem::space_info{bytes(4000), bytes(available), bytes(available)};
+    };
+    Restart();
+    size_t lines = 0;
+    const engine::Subscription hook = engine::Log::Hook([&](const engine::Log::Entry&) { ++lines; });
+    const std::string save = Pack();
+    const auto push = [this](const std::string& credentials, const std::string& name) {
+        DatasetRequest request{.Name = name, .Changed = {}};
+        request.Changed.push_back({.Key = "SavePw", .Value = "a", .SyncCount = 0, .DeviceTime = {}});
+        return Ask<DatasetResponse>(BackendPaths::kDataset, request, credentials).Records.size();
+    };
+    Machine known = MachineOf('a'), unknown = MachineOf('b');
+    EXPECT_EQ(known.Save(save), "saved");
+    for (int i = 0; i < 20; ++i) EXPECT_EQ(push(known.credentials, std::to_string(i)), i < 10 ? 1u : 0u);
+
+    available = 199;
+    for (Machine* machine : {&known, &unknown}) machine->password = "22222222";
+    EXPECT_EQ(unknown.Save(save), "");
+    EXPECT_EQ(push(unknown.credentials, "PlayerInfo"), 0u);
+    EXPECT_EQ(known.Save(save), "saved") << "a new game";
+    log.ReplaceResets(1);
+    EXPECT_EQ(known.Save(Pack()), "saved");
+    EXPECT_EQ(known.Slots().size(), 3u);
+    EXPECT_EQ(known.Change(RequestType::CopySaveSlot, "11111111"), "");
+    EXPECT_EQ(lines, 1u);
+}
+
 TEST_F(ServiceSaveTests, WorkForOneCallHasAnEnd) {
     const std::string game = SaveText::ToJson(*GameSaveSystem::TakeSnapshot(realm.contexts));
     Machine machine = MachineOf('a');
