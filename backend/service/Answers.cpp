@@ -18,6 +18,7 @@ using game::SaveGameRequestData;
 using game::SaveGameResponseData;
 
 constexpr int kMostReports = 20;
+constexpr size_t kLongestCheckpoint = 200'000;  // ten times as much as any game's
 constexpr size_t kManySlots = 20;
 
 /// Names and ids are stored, and shown to others.
@@ -205,6 +206,8 @@ Answers::Answer Answers::Decide(Store::Tables& tables, const SaveGameRequestData
     }
     next.Checkpoint = upload.MakeCheckpoint(facts);
     next.HighestCheckpointId = next.Checkpoint->CpId;
+    if (game::StringSerializationApi::Serialize(*next.Checkpoint, true).size() > kLongestCheckpoint)
+        throw std::invalid_argument("its log is no game's");
     slots.Put(next, save);
     return Taken(next);
 }

@@ -157,7 +157,8 @@ BackendReply Service::Answer(const std::string& identity, const std::string& bod
                                .ServerTime = settings_.now(),
                                .Responses = std::vector<game::Response>()};
     for (const game::Request& request : bundle.Requests) {
-        const bool isLate = std::chrono::steady_clock::now() >= latest;  // others wait
+        const bool isLate =  // others wait
+            reply.Responses->size() >= kAlwaysAnswered && std::chrono::steady_clock::now() >= latest;
         reply.Responses->push_back({request.Id, isLate ? std::make_shared<game::ResponseData>() : answers.To(request)});
     }
     return {BackendReply::kOk, game::Messages::Envelope(game::Messages::Pack(reply))};

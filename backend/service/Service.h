@@ -19,7 +19,7 @@ struct Settings {
     double credentialSeconds = 3600, tokenSeconds = 24 * 3600;
     /// On the disk, for a server that anybody can reach. Without it nobody is refused.
     std::function<std::filesystem::space_info()> space = {};
-    std::chrono::milliseconds longestWork = std::chrono::seconds(10);  // for one call; what is left gets no answer
+    std::chrono::milliseconds longestWork = std::chrono::seconds(2);  // for one call; see `Service::kAlwaysAnswered`
 };
 
 /// The backend: it knows its players by their secrets, keeps their saves, and confirms what they own. The game calls it
@@ -32,6 +32,9 @@ public:
     game::BackendReply operator()(const game::BackendRequest& request);
 
     static constexpr size_t kLargestBody = size_t{4} << 20;
+    /// Requests of one call, however long they take. No game sends more that belong together, such as a save that is to
+    /// be kept and the load that follows it.
+    static constexpr size_t kAlwaysAnswered = 3;
 
 private:
     game::BackendReply Identify(const std::string& body);

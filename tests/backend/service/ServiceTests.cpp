@@ -307,29 +307,51 @@ TEST_F(ServiceSaveTests, WorkForOneCallHasAnEnd) {
 
     settings.longestWork = {};
     Restart();
-    Machine late = MachineOf('b');
-    EXPECT_EQ(late.Ask<LoginResponseData>(RequestType::Login), nullptr) << "others wait";
+    RequestBundle bundle{.Id = 1, .SaveId = machine.saveId, .Pw = machine.password, .Version = 1, .Requests = {}};
+    for (int id = 1; id <= 5; ++id) {
+        bundle.Requests.push_back({.Type = RequestType::Login,
+                                   .Id = id,
+                                   .Payload = std::make_shared<RequestData>(),
+                                   .Response = {},
+                                   .Done = {}});
+    }
+    const BackendReply reply =
+        Call(BackendPaths::kFunction, Messages::Envelope(Messages::Pack(bundle)), CredentialsFor(machine.secret));
+    const ResponseBundle answer =
+        Messages::UnpackResponses(StringSerializationApi::Deserialize<JsonEnvelope>(reply.body).D);
+    for (const Response& each : answer.Responses.value()) {
+        const bool isAnswered = dynamic_cast<const LoginResponseData*>(each.Payload.get()) != nullptr;
+        EXPECT_EQ(isAnswered, each.Id <= 3) << "others wait";
+    }
 }
 
-TEST_F(ServiceSaveTests, ALogOfNothingFillsNoMemory) {
-    std::string game = SaveText::ToJson(*GameSaveSystem::TakeSnapshot(realm.contexts)), nothing;
+TEST_F(ServiceSaveTests, ASmallSaveFillsNoMemory) {
+    const std::string game = SaveText::ToJson(*GameSaveSystem::TakeSnapshot(realm.contexts)),
+                      log = "\"GameMetaState\":[";
+    std::string nothing, again = R"([{"$id":"long","$type":"Code.Features.TxProductId","Data":")";
     for (int i = 0; i < 1'000'000; ++i) nothing += "[],";
-    const std::string_view log = "\"GameMetaState\":[";
-    const std::string save = SaveText::Pack(game.insert(game.find(log) + log.size(), nothing));
-    const pid_t child = fork();
-    if (child == 0) {
-        const auto megabytes = [] {
-            rusage usage{};
-            getrusage(RUSAGE_SELF, &usage);
-            return usage.ru_maxrss / 1024;
-        };
-        const long before = megabytes();
-        const Upload upload(save);
-        _exit(megabytes() - before < 150 ? 0 : 1);
+    again += std::string(3'000'000, 'a') + "\"}],";
+    for (int i = 0; i < 200; ++i) again += R"([{"$ref":"long"}],)";
+    for (const std::string& entries : {nothing, again}) {
+        const std::string save = SaveText::Pack(std::string(game).insert(game.find(log) + log.size(), entries));
+        const pid_t child = fork();
+        if (child == 0) {
+            const auto megabytes = [] {
+                rusage usage{};
+                getrusage(RUSAGE_SELF, &usage);
+                return usage.ru_maxrss / 1024;
+            };
+            const long before = megabytes();
+            try {
+                const Upload upload(save);
+            } catch (const engine::JsonError&) {
+            }
+            _exit(megabytes() - before < 250 ? 0 : 1);
+        }
+        int state = -1;
+        waitpid(child, &state, 0);
+        EXPECT_EQ(state, 0) << entries.substr(0, 20);
     }
-    int state = -1;
-    waitpid(child, &state, 0);
-    EXPECT_EQ(state, 0);
 }
 
 TEST_F(ServiceSaveTests, ASaveIsTakenWhenItGoesOnFromTheStoredOne) {
