@@ -6,7 +6,6 @@
 #include "backend/service/Upload.h"
 #include "engine/base/Log.h"
 #include "game/lib/AppVersion.h"
-#include "game/lib/Logger.h"
 #include "game/lib/StringSerializationApi.h"
 #include "game/lib/Text.h"
 
@@ -102,7 +101,7 @@ const std::string& Answers::Maker(Store::Tables& tables) {
 }
 
 bool Answers::LetIn(Store::Tables& tables) {
-    const std::string &saveId = bundle_.SaveId, by = "by " + identity_, of = "of " + saveId;
+    const std::string& saveId = bundle_.SaveId;
     Slots slots(tables);
     if (identity_ == saveId) {
         // What this machine has begun under another key is its player's, too.
@@ -111,12 +110,9 @@ bool Answers::LetIn(Store::Tables& tables) {
         return true;
     }
     if (slots.HasJoined(saveId, identity_)) return true;
-    if (!slots.HasSaves(saveId) || guesses_.MustWait(by, now_) || guesses_.MustWait(of, now_)) return false;
+    if (!slots.HasSaves(saveId) || guesses_.MustWait(saveId, now_)) return false;
     const std::optional<Slot> shown = slots.Find(saveId, bundle_.Pw);
-    if (!shown) {
-        guesses_.CountFailure(by, now_);
-        guesses_.CountFailure(of, now_);
-    }
+    if (!shown) guesses_.CountFailure(saveId, now_);
     if (!shown || shown->Maker != saveId) return false;  // strangers may have begun theirs to let others in
     slots.Join(saveId, identity_);
     return true;
@@ -144,7 +140,6 @@ Answers::Answer Answers::Login() {
 
 Answers::Answer Answers::SaveGame(SaveGameRequestData data) {
     MakePlain(data);
-    const game::Logger::Silence silence;  // the game that sent it has told all that is odd about it
     Upload upload(data.SaveGame);
     const std::string save = Stored(std::exchange(data.SaveGame, {}));
     return store_.Do([&](Store::Tables& tables) { return Decide(tables, data, save, upload); });

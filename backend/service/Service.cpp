@@ -7,6 +7,7 @@
 #include "backend/service/Tickets.h"
 #include "engine/base/Log.h"
 #include "game/lib/AppVersion.h"
+#include "game/lib/Logger.h"
 #include "game/lib/StringSerializationApi.h"
 
 namespace backend {
@@ -58,6 +59,7 @@ game::RequestBundle Unpack(const std::string& packed) {
 
 BackendReply Service::operator()(const game::BackendRequest& request) {
     if (request.body.size() > kLargestBody) return {413, "The request is too large"};
+    const game::Logger::Silence silence;  // one line a call is enough, and the service writes it itself
     try {
         if (request.path == Paths::kCountry) return {BackendReply::kOk, Serialize(Country{settings_.country}, true)};
         if (request.path == Paths::kIdentity) return Identify(request.body);

@@ -4,6 +4,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "backend/service/Guesses.h"
 #include "backend/service/Service.h"
 #include "backend/service/Upload.h"
 #include "engine/base/Log.h"
@@ -209,6 +210,19 @@ TEST_F(ServiceTests, TakesOnlyRecordsThatKnowTheLastChange) {
     EXPECT_THAT(Ask<DatasetResponse>(BackendPaths::kDataset, look, other).Records, IsEmpty());
 }
 
+TEST(Guesses, ManyAndThoseOfAWrongClockKeepNobodyWaiting) {
+    const auto now = engine::DateTimeOffset::FromUnixSeconds(kStart);
+    const auto ahead = now + engine::TimeSpan::FromSeconds(1e8);
+    Guesses guesses;
+    for (int i = 0; i < 10; ++i) guesses.CountFailure("player", ahead);
+    EXPECT_TRUE(guesses.MustWait("player", ahead));
+    EXPECT_FALSE(guesses.MustWait("player", now));
+
+    const auto begun = std::chrono::steady_clock::now();
+    for (int i = 0; i < 100'000; ++i) guesses.CountFailure(std::to_string(i), now);
+    EXPECT_LT(std::chrono::steady_clock::now() - begun, std::chrono::seconds(5)) << "each looks at all others";
+}
+
 TEST_F(ServiceTests, AnswersWhateverComes) {
     const std::string credentials = CredentialsFor(SecretOf('a'));
     const auto envelope = [](const std::string& text) {
@@ -252,6 +266,16 @@ TEST_F(ServiceSaveTests, AStrangerCanFillNeitherTheLogNorTheDisk) {
     EXPECT_EQ(machine.Save(SaveText::Pack(unknown)), "");
     EXPECT_EQ(lines, 1u);
     EXPECT_LT(longest, 300u);
+    RequestBundle bundle{.Id = 1, .SaveId = machine.saveId, .Pw = machine.password, .Version = 1, .Requests = {}};
+    for (const std::string& save : {SaveText::Pack(unknown), Pack().substr(0, 1000), std::string("no save")}) {
+        auto data = std::make_shared<SaveGameRequestData>();
+        data->SaveGame = save;
+        for (int i = 0; i < 10; ++i)
+            bundle.Requests.push_back(
+                {.Type = RequestType::SaveGame, .Id = i, .Payload = data, .Response = {}, .Done = {}});
+    }
+    Call(BackendPaths::kFunction, Messages::Envelope(Messages::Pack(bundle)), machine.credentials);
+    EXPECT_EQ(lines, 2u) << "one for each call";
 
     const auto sizeOnDisk = [this] {
         size_t size = 0;
