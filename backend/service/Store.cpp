@@ -83,8 +83,7 @@ void Store::PutAside(std::string_view damage) {
     aside += ".damaged";
     engine::Log::Error("The backend begins anew, its old file is " + aside.string() + ": " + std::string(damage));
     std::filesystem::rename(path_, aside);
-    std::filesystem::path changes = path_;
-    std::filesystem::remove(changes += "-wal");
+    for (const char* beside : {"-wal", "-shm"}) std::filesystem::remove(path_.string() + beside);
 }
 
 }  // namespace backend

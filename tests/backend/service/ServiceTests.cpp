@@ -611,6 +611,21 @@ TEST_F(ServiceSaveTests, AFileOfTheFirstFormatIsUsedOn) {
     EXPECT_EQ(accomplice.Load(), "not found");
 }
 
+TEST_F(ServiceSaveTests, TheFileCanBeCopiedWhilePlayersSave) {
+    Machine machine = MachineOf('a');
+    const std::string first = Pack();
+    EXPECT_EQ(machine.Save(first), "saved");
+    Database reader(settings.file);
+    auto slots = reader.Run("SELECT * FROM slot");
+    log.ReplacePrestige(5);
+    EXPECT_EQ(machine.Save(Pack()), "saved");
+    while (slots.Next()) continue;
+    reader.Run("VACUUM INTO ?", (folder / "copy.db").string());
+    settings.file = folder / "copy.db";
+    Restart();
+    EXPECT_EQ(MachineOf('a').Load(), Pack());
+}
+
 TEST_F(ServiceSaveTests, ADamagedFileIsPutAside) {
     Machine machine = MachineOf('a');
     const std::string save = Pack();
