@@ -4,7 +4,7 @@
 #include <netinet/in.h>
 #include <poll.h>
 #include <sys/socket.h>
-#include <tuple>
+#include <utility>
 
 #include "backend/service/Service.h"
 
@@ -34,6 +34,11 @@ void Connection::All::Expect() {
         ++expected_;
     }
     MakeRoom();
+}
+
+void Connection::All::Welcome() {
+    const std::lock_guard lock(mutex_);
+    --expected_;
 }
 
 void Connection::All::MakeRoom() {
@@ -90,7 +95,7 @@ void Connection::All::GiveTurns() {
         const auto rank = [&](const Connection* connection) {
             const bool isWaiting = connection->step_ == Step::Waiting && connection->weight_ > 0;
             const int own = isWaiting ? addresses_.at(connection->address_).working : kMostWorking;
-            return std::pair(std::min(own, kMostWorking), connection->end_.load());
+            return std::pair(own, connection->end_.load());
         };
         const auto next = std::ranges::min_element(open_, {}, rank);
         if (next == open_.end() || rank(*next).first >= kMostWorking - 1) return;
@@ -105,7 +110,6 @@ Connection::Connection(All& all, int socket) : all_(all), socket_(socket), addre
     Begin(Step::Headers, all_.limits_.headers);
     const std::lock_guard lock(all_.mutex_);
     all_.open_.insert(this);
-    all_.expected_ -= all_.expected_ > 0;
     all_.Weigh(*this, kPlace);
 }
 

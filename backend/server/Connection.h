@@ -30,8 +30,9 @@ public:
     public:
         explicit All(Limits limits) : limits_(limits) {}
         size_t Places() const { return limits_.places; }
-        /// Somebody waits for a place.
+        /// Somebody waits for a place, or has got it.
         void Expect();
+        void Welcome();
         /// When there are too many, those who say little leave: they have had a moment to say more.
         void MakeRoom();
         /// From now on nothing is read from any of them. Who has asked still gets his answer.

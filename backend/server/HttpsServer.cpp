@@ -21,7 +21,10 @@ public:
     explicit Places(Connection::All& all) : all_(all) {}
     void enqueue(std::function<void()> serve) override {
         all_.Expect();
-        threads_.enqueue(std::move(serve));
+        threads_.enqueue([this, serve = std::move(serve)] {
+            all_.Welcome();
+            serve();
+        });
     }
     void on_idle() override { all_.MakeRoom(); }
     void shutdown() override { threads_.shutdown(); }

@@ -17,7 +17,7 @@ using game::SaveGameRequestData;
 using game::SaveGameResponseData;
 
 constexpr int kMostReports = 20;
-constexpr size_t kLongestCheckpoint = 200'000;  // ten times as much as any game's
+constexpr size_t kLongestCheckpoint = 100'000;  // several times as much as any game's
 constexpr size_t kManySlots = 20;
 
 /// Names and ids are stored, and shown to others.

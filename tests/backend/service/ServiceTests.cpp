@@ -418,7 +418,7 @@ TEST_F(ServiceSaveTests, OfCallsThatGoOnFromTheSameSaveTheLatestHolds) {
     Machine machine = MachineOf('a');
     machine.game = "evening";
     machine.land = 60;
-    EXPECT_EQ(machine.Save(packAfter(0)), "saved");
+    for (const float seconds : {-9, -6, -3, 0}) EXPECT_EQ(machine.Save(packAfter(seconds)), "saved");
     Machine givenUp = machine, proxy = machine;
     const std::string latest = packAfter(20);
     EXPECT_EQ(machine.Save(latest), "saved");
