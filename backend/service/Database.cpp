@@ -9,6 +9,8 @@
 namespace backend {
 namespace {
 
+constexpr int kPatience = 5000;  // milliseconds, while somebody else looks into the file
+
 /// SQLite's own words tell of the statement, never of values.
 void Require(int result) {
     const int kind = result & 0xFF;
@@ -34,8 +36,8 @@ Database::Database(const std::filesystem::path& file) {
     const int result = sqlite3_open_v2(file.c_str(), &opened, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr);
     file_.reset(opened);
     Require(result);
-    Run("PRAGMA locking_mode = EXCLUSIVE");
-    Run("PRAGMA journal_mode = WAL");
+    sqlite3_busy_timeout(opened, kPatience);
+    Run("PRAGMA journal_mode = WAL");  // others may read meanwhile
     // A power cut may cost the last answers, and never the file. The game holds all that it has sent.
     Run("PRAGMA synchronous = NORMAL");
 }
