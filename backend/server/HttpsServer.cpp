@@ -1,6 +1,8 @@
 #include "backend/server/HttpsServer.h"
 
 #include <httplib.h>
+#include <pthread.h>
+#include <sys/mman.h>
 
 #include "backend/service/Service.h"
 
@@ -15,6 +17,19 @@ int RefusalOf(const httplib::Request& request) {
     return 0;
 }
 
+/// Gives back what the thread has used of its stack. The library needs megabytes of it to read one long line.
+void ReleaseStack() {
+    pthread_attr_t thread{};
+    if (pthread_getattr_np(pthread_self(), &thread) != 0) return;
+    void* lowest = nullptr;
+    size_t size = 0;
+    pthread_attr_getstack(&thread, &lowest, &size);
+    pthread_attr_destroy(&thread);
+    constexpr ptrdiff_t kInUse = 128 << 10;  // at most, here
+    const ptrdiff_t below = static_cast<char*>(__builtin_frame_address(0)) - static_cast<char*>(lowest) - kInUse;
+    if (below > 0) madvise(lowest, static_cast<size_t>(below), MADV_DONTNEED);
+}
+
 /// The library's own, which tells when somebody waits.
 class Places final : public httplib::TaskQueue {
 public:
@@ -24,6 +39,7 @@ public:
         threads_.enqueue([this, serve = std::move(serve)] {
             all_.Welcome();
             serve();
+            ReleaseStack();
         });
     }
     void on_idle() override { all_.MakeRoom(); }

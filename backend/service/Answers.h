@@ -18,7 +18,7 @@ class Answers {
 public:
     /// `size` is that of the bundle on its way.
     Answers(Store& store, Guesses& guesses, std::string identity, const game::RequestBundle& bundle, size_t size,
-            engine::DateTimeOffset now, bool isRoomShort)
+            engine::DateTimeOffset now, bool isRoomShort = false)
         : store_(store),
           guesses_(guesses),
           identity_(std::move(identity)),

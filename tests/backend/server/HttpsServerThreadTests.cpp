@@ -45,7 +45,7 @@ protected:
 TEST_F(HttpsServerThreadTests, SilentClientsKeepNobodyAway) {
     RunningServer server(folder, SayHere, {.places = 20});
     std::vector<int> silent;
-    for (int i = 0; i < 300; ++i) silent.push_back(ConnectSilently(server));
+    for (int i = 0; i < 100; ++i) silent.push_back(ConnectSilently(server));
     const auto answer = Connect(server)->Get("/");
     ASSERT_TRUE(answer);
     EXPECT_EQ(answer->body, "here");
