@@ -6,8 +6,8 @@
 
 namespace game {
 
-/// A quick stroke over the object opens the tab beside the open one, as a tap on that tab would. So it does nothing while
-/// the tutorial points at something on the open page.
+/// A quick stroke over the object opens the tab beside the open one, as a tap on that tab would. So it does nothing
+/// while the tutorial points at something on the open page.
 class TabStrokes final : public engine::Component {
 public:
     explicit TabStrokes(std::vector<engine::Handle<engine::Toggle>> tabs) : tabs_(std::move(tabs)) {}
