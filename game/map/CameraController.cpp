@@ -73,6 +73,7 @@ void CameraController::Hook(engine::TransformGesture& gesture) {
     };
     hooked_.emplace_back(&gesture,
                          gesture.transformed.Subscribe([this](const engine::TransformGesture::Change& change) {
+                             wasMoved_ |= !Contexts::sharedInstance().input->isGridInputScrollDisabled();
                              Pan(change.position);
                              Zoom(change.scale, change.center);
                          }));
@@ -110,7 +111,6 @@ void CameraController::MovePivot(Vector3 way) {
 
 void CameraController::Pan(Vector3 change) {
     if (change == Vector3{} || Contexts::sharedInstance().input->isGridInputScrollDisabled()) return;
-    wasDragged_ = true;
     moveTween_.Kill();  // the hand takes over
     steppedFrom_.reset();
     const Vector3 way = pivot_->Rotation() * Vector3{-change.x, change.y, -change.z} * PanSpeed;

@@ -48,7 +48,7 @@ public:
     /// Back to where it stood before it stepped aside, unless something else has moved it since.
     void StepBack();
     /// Whether the player has moved the map himself.
-    bool WasDragged() const { return wasDragged_; }
+    bool WasMoved() const { return wasMoved_; }
     /// Goes once around what it looks at.
     void Orbit360(float time);
 
@@ -85,7 +85,7 @@ private:
     std::vector<std::pair<const engine::TransformGesture*, engine::Subscription>> hooked_;
     engine::Vector3 camLocalBasePos_;
     engine::Vector3 panSpeed_;  // a sixtieth of a second's way
-    bool isDragging_ = false, wasDragged_ = false;
+    bool isDragging_ = false, wasMoved_ = false;
     engine::Tween moveTween_, heightTween_;
     std::optional<engine::Vector3> steppedFrom_;  // a place of the pivot
 

@@ -16,7 +16,11 @@ public:
     void OnLateFrame() override {
         GoBackWhenClosed();
         const RoomBesideSheet room(Transform().Size(), ui_->CurrentView());
-        GameEntity* cell = room.hasSheet ? GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance()) : nullptr;
+        Contexts& contexts = Contexts::sharedInstance();
+        GameEntity* cell = room.hasSheet ? GridEntityExt::GetSelectedCellEntity(contexts) : nullptr;
+        // Whoever opens the list of buildings without a tile has to choose one.
+        const bool isToChoose = !cell && ui_->CurrentView() && ui_->CurrentView() == ui_->GlobalBuildListView.Get();
+        if (isToChoose) cell = GridEntityExt::GetCastleCell(*contexts.game);
         const engine::Rect part = cell ? BelowCounters(room) : engine::Rect{};
         const bool hasGoals =
             room.isWide && room.hasGoals && goals_ && goals_->Object().IsActive() && goals_->Height() > 0;
@@ -27,7 +31,8 @@ public:
         CameraController* camera = cell && hasChanged ? CameraController::Instance() : nullptr;
         if (!camera) return;
         if (std::exchange(goesBack_, false)) isAside_ = camera->StayAside();
-        if (camera->Shows(*cell, free)) return;
+        const bool looksElsewhere = isToChoose && !camera->Shows(*cell, {0, 0, 1, 1});
+        if (looksElsewhere || camera->Shows(*cell, free)) return;
         camera->StepAside(*cell, hasGoals ? BesideGoals(part) : part);
         isAside_ = true;
     }

@@ -137,6 +137,7 @@ private:
         if (contexts_.input->hasSelectedGridCell()) contexts_.input->RemoveSelectedGridCell();
         if (contexts_.viewModel->hasSelectedBuildTypeForConstruction())
             contexts_.viewModel->RemoveSelectedBuildTypeForConstruction();
+        if (contexts_.viewModel->hasGlobalBuildInfo()) contexts_.viewModel->RemoveGlobalBuildInfo();
         if (meta.hasContentLockState()) meta.RemoveContentLockState();
         if (meta.hasTotalResourcesCollectedInRun()) meta.RemoveTotalResourcesCollectedInRun();
         for (GameEntity* entity : contexts_.game->GetEntities()) {
