@@ -110,13 +110,13 @@ void CameraController::MovePivot(Vector3 way) {
 
 void CameraController::Pan(Vector3 change) {
     if (change == Vector3{} || Contexts::sharedInstance().input->isGridInputScrollDisabled()) return;
-    wasDragged_ = true;
     moveTween_.Kill();  // the hand takes over
     steppedFrom_.reset();
     const Vector3 way = pivot_->Rotation() * Vector3{-change.x, change.y, -change.z} * PanSpeed;
     MovePivot(way);
     // A drag begins with the whole way that the finger has made before it counted as one, which is no speed.
     const bool isFirst = !std::exchange(isDragging_, true);
+    drags_ += isFirst;
     panSpeed_ = isFirst ? Vector3{} : way / std::max(Clock::Main().UnscaledDelta() * 60, 0.1f);
 }
 
@@ -171,9 +171,16 @@ void CameraController::ZoomToCell(const GameEntity& cell, bool vOffset) {
 
 bool CameraController::Shows(const GameEntity& cell, Rect part) const {
     Contexts& contexts = Contexts::sharedInstance();
-    if (!contexts.render->hasTerrainMap()) return false;
+    return contexts.render->hasTerrainMap() &&
+           ShowsTileAt(GridExt::GetWorldPosition(GridEntityExt::GetCellPosition(cell), contexts), part);
+}
+
+bool CameraController::WouldShow(Vector2 viewport, Rect part) const {
+    return ShowsTileAt(OnGround(cam_->Get<Camera>()->ViewportRay(viewport)), part);
+}
+
+bool CameraController::ShowsTileAt(Vector3 position, Rect part) const {
     const Camera& camera = *cam_->Get<Camera>();
-    const Vector3 position = GridExt::GetWorldPosition(GridEntityExt::GetCellPosition(cell), contexts);
     const auto isSeen = [&](Vector3 place) {
         const Vector3 seen = camera.WorldToViewport(place);
         return seen.z > 0 && part.Contains({seen.x, seen.y});
