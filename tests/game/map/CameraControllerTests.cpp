@@ -151,15 +151,16 @@ struct MapBesideSheet : CameraControllerTests {
         if (input.hasSelectedGridCell()) input.RemoveSelectedGridCell();
         pivot->SetLocalPosition({});
         Window::Main().Resize(width, height);
-        ui = Build(R"(
+        Template::Read("test.ui", R"(
 Test: Area + Canvas + AdjustCanvasToWideScreen + UiController + MapBesideSheets
   goals: Area at=topleft x=130 y=-188 w=330 h=240
   UpgradeView: Area dock=bottom h=700 + SheetPlace + UiViewBehaviour
     tools: Row at=topright pivot=1,0 x=-12 y=12 gap=8
       zoom: Area w=88 h=88 + Button + ZoomToSelectedCellButtonView
       Area w=280 h=88
-)")
-                 ->Get<UiController>();
+)");
+        ui = Template::Instantiate<UiController>("Test");
+        Wait(0.1f);
         // Only a wide window has them beside a sheet.
         ui->Object().Find("goals")->SetActive(width > height);
         ui->ShowUpgradeView(0);
