@@ -73,7 +73,7 @@ void CameraController::Hook(engine::TransformGesture& gesture) {
     };
     hooked_.emplace_back(&gesture,
                          gesture.transformed.Subscribe([this](const engine::TransformGesture::Change& change) {
-                             wasMoved_ |= !Contexts::sharedInstance().input->isGridInputScrollDisabled();
+                             moves_ += !Contexts::sharedInstance().input->isGridInputScrollDisabled();
                              Pan(change.position);
                              Zoom(change.scale, change.center);
                          }));
@@ -171,9 +171,16 @@ void CameraController::ZoomToCell(const GameEntity& cell, bool vOffset) {
 
 bool CameraController::Shows(const GameEntity& cell, Rect part) const {
     Contexts& contexts = Contexts::sharedInstance();
-    if (!contexts.render->hasTerrainMap()) return false;
+    return contexts.render->hasTerrainMap() &&
+           ShowsTileAt(GridExt::GetWorldPosition(GridEntityExt::GetCellPosition(cell), contexts), part);
+}
+
+bool CameraController::WouldShow(Vector2 viewport, Rect part) const {
+    return ShowsTileAt(OnGround(cam_->Get<Camera>()->ViewportRay(viewport)), part);
+}
+
+bool CameraController::ShowsTileAt(Vector3 position, Rect part) const {
     const Camera& camera = *cam_->Get<Camera>();
-    const Vector3 position = GridExt::GetWorldPosition(GridEntityExt::GetCellPosition(cell), contexts);
     const auto isSeen = [&](Vector3 place) {
         const Vector3 seen = camera.WorldToViewport(place);
         return seen.z > 0 && part.Contains({seen.x, seen.y});

@@ -39,6 +39,8 @@ public:
     void ZoomToSelectedCellWithVOffset();
     /// Whether all of the cell is seen in a part of the screen.
     bool Shows(const GameEntity& cell, engine::Rect part) const;
+    /// Whether a cell with its middle at that place of the screen would be.
+    bool WouldShow(engine::Vector2 viewport, engine::Rect part) const;
     /// Brings the cell to the middle of a part of the screen, unless all of it is seen there already.
     void ShowWithin(const GameEntity& cell, engine::Rect part);
     /// The same for as long as something covers the rest of the screen.
@@ -47,8 +49,8 @@ public:
     bool StayAside();
     /// Back to where it stood before it stepped aside, unless something else has moved it since.
     void StepBack();
-    /// Whether the player has moved the map himself.
-    bool WasMoved() const { return wasMoved_; }
+    /// Rises while the player moves the map himself.
+    int Moves() const { return moves_; }
     /// Goes once around what it looks at.
     void Orbit360(float time);
 
@@ -77,6 +79,7 @@ private:
     void MoveTo(engine::Vector3 position, engine::Vector2 viewport);
     /// The middle of the view, on the ground.
     engine::Vector3 LookedAt() const;
+    bool ShowsTileAt(engine::Vector3 position, engine::Rect part) const;
     engine::Routine ShowCastleOnceThereIsAMap();
 
     engine::Ref<engine::SceneObject> pivot_{this, "Pivot"}, cam_{this, "Pivot/WorldCam"};
@@ -85,7 +88,8 @@ private:
     std::vector<std::pair<const engine::TransformGesture*, engine::Subscription>> hooked_;
     engine::Vector3 camLocalBasePos_;
     engine::Vector3 panSpeed_;  // a sixtieth of a second's way
-    bool isDragging_ = false, wasMoved_ = false;
+    bool isDragging_ = false;
+    int moves_ = 0;
     engine::Tween moveTween_, heightTween_;
     std::optional<engine::Vector3> steppedFrom_;  // a place of the pivot
 

@@ -5,6 +5,7 @@
 #include "game/screens/governors/GovernorInventoryView.h"
 #include "game/screens/governors/GovernorTexts.h"
 #include "game/widgets/UiController.h"
+#include "tests/engine/ui/Misplaced.h"
 #include "tests/game/HeardEvents.h"
 #include "tests/game/rules/governors/Governors.h"
 #include "tests/game/screens/Below.h"
@@ -133,6 +134,17 @@ TEST_F(GovernorViews, AreFilteredStepByStep) {
         Settle();
     }
     EXPECT_EQ(list.OrderedAndFilteredGovernors().size(), 3U);
+}
+
+TEST_F(GovernorViews, TraitsStayOnTheirCardsBesideTheFilters) {
+    Farmer({{kFarm}, {kHunt}, {kFish}, {kWine}});
+    engine::Window::Main().Resize(1200, 800);
+    GovernorItemAreaView& list = Open();
+    Part<Toggle>(*ui->GovernorInventoryView, "filter").SetOn(true);
+    Settle();
+    const SceneObject& traits = *Below(*Below(list.Object(), "GovernorSlot"), "traitsBelow");
+    const engine::PixelArea place(*traits.Parent()->Get<engine::RectTransform>());
+    EXPECT_TRUE(place.HoldsAcross(engine::PixelArea(*traits.Get<engine::RectTransform>())));
 }
 
 TEST_F(GovernorViews, PutGovernorsToWork) {
