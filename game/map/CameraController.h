@@ -22,7 +22,7 @@ public:
 
 /// Moves the camera over the map. The pivot is the point of the ground that the camera looks at from its resting
 /// height; drags pan it. Pinches and the wheel change the camera's height, and what lies under the fingers stays there.
-/// The middle of the view stays near the map's land, whoever moves the camera.
+/// The middle of the view stays near the map's land, unless a tile at its edge is to be seen beside a sheet.
 class CameraController final : public SceneSingleton<CameraController, engine::View> {
 public:
     float PanSpeed = 200;  // the gesture counts in world units divided by this
@@ -75,6 +75,7 @@ private:
     void Pan(engine::Vector3 change);
     void Zoom(float scale, engine::Vector2 pixel);
     void MovePivot(engine::Vector3 way);
+    void MeasureLand();
     /// Lets a place of the ground be seen at a place of the view. The height stays.
     void MoveTo(engine::Vector3 position, engine::Vector2 viewport);
     /// The middle of the view, on the ground.

@@ -1,5 +1,6 @@
 #include <algorithm>
 #include <array>
+#include <vector>
 
 #include "engine/time/Clock.h"
 #include "engine/ui/Registered.h"
@@ -16,12 +17,12 @@ namespace {
 
 using engine::Rect;
 
-/// The largest parts that a thing leaves of them where it stands over them.
+/// What a thing that stands over the parts leaves of them, in pieces as large as possible.
 std::vector<Rect> Without(const Rect& thing, const std::vector<Rect>& parts) {
     std::vector<Rect> left;
     for (const Rect& part : parts) {
         const bool isApart = thing.x >= part.Right() || thing.Right() <= part.x || thing.y >= part.Top() ||
-                             thing.Top() <= part.y || thing == Rect{};
+                             thing.Top() <= part.y || thing.height <= 0;
         const Rect around[] = {{part.x, part.y, thing.x - part.x, part.height},
                                {thing.Right(), part.y, part.Right() - thing.Right(), part.height},
                                {part.x, part.y, part.width, thing.y - part.y},

@@ -50,7 +50,7 @@ protected:
     static void Select(HexCoord place) {
         Contexts& contexts = Contexts::sharedInstance();
         contexts.render->ReplaceTerrainMap(std::make_shared<MyGridMap>(Matrix3x3{}));
-        const auto shape = TerrainTools::CreateStorage(30);
+        const auto shape = TerrainTools::CreateStorage(60);
         TerrainTools::EntityGrid cells(shape);
         TerrainTools::CreateCellEntity(*contexts.game, place, Grid2<TerrainType>(shape), cells);
         contexts.game->ReplaceTerrainEntityGrid(cells);
@@ -207,6 +207,23 @@ TEST_F(MapBesideSheet, NothingStandsOverTheSelectedTile) {
             if (wasInView) ExpectNear(pivot->LocalPosition(), {}, 0.01f);  // where it was
             ui->Object().DestroyNow();
         }
+    }
+}
+
+TEST_F(MapBesideSheet, TilesAtTheEdgesOfTheMapAreSeenToo) {
+    for (const HexCoord corner : {HexCoord{-29, -27}, {29, -27}, {-29, 21}, {29, 21}}) {
+        Open(1280, 800);
+        ui->Object().Find("goals")->Get<RectTransform>()->SetWidth(430);  // leaves room below them alone
+        ui->HideCurrent();
+        rig->ZoomToPos({static_cast<float>(corner.x), 0, static_cast<float>(corner.y)}, 0);
+        Select(corner);
+        ui->ShowUpgradeView(0);
+        Wait(1);
+        ExpectSeen(corner);
+        const Vector3 before = pivot->LocalPosition();
+        Play("drag 640 400 640 420 0.1\nwait 0.5");
+        ExpectNear(pivot->LocalPosition(), before, 2);
+        ui->Object().DestroyNow();
     }
 }
 
