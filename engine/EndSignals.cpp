@@ -5,15 +5,14 @@
 namespace engine {
 namespace {
 
-volatile std::sig_atomic_t haveCome = 0, last = 0;
+volatile std::sig_atomic_t haveCome = 0;
 
 void OnSignal(int signal) {
-    if (haveCome > 0 && signal == SIGHUP && last == SIGHUP) return;
+    if (haveCome > 0 && signal == SIGHUP) return;
     if (haveCome > 1 && signal == SIGINT) {
         std::signal(signal, SIG_DFL);
         std::raise(signal);
     }
-    last = signal;
     haveCome = haveCome + 1;
 }
 

@@ -162,14 +162,14 @@ void SaveToCloudSystem::OnSaved(GameEventsEntity& event) {
 
 void SaveToCloudSystem::UploadWhenDue(const GameSavedEvent& saved) {
     AppStateContext& app = *contexts_.appState;
-    const bool isOnlyAnswer = std::exchange(isAnswerToBeStored_, false);
+    const bool isForced = app.isForceCloudSyncAfterNextLocalSave();
+    const bool isOnlyAnswer = std::exchange(isAnswerToBeStored_, false) && !isForced;
     if (app.isCloudSaveUnderWay() || isOnlyAnswer) return;
     if (app.isAppSuspended()) {
         Logger::Debug("Skipping daily save upload - app suspending");
         return LogAction("SkipDailyUploadAppSuspending");
     }
     if (!MayGoByItself(contexts_)) return;
-    const bool isForced = app.isForceCloudSyncAfterNextLocalSave();
     if (!isForced && !TransactionTools::HasUnconfirmedChest(*contexts_.gameMetaState)) {
         if (!IsWorthIt(contexts_)) return;
         if (BackendChoice::IsBuiltIn() ? IsUploadedForToday(contexts_) : IsStoredThere() && !IsDue()) return;
@@ -205,6 +205,7 @@ void SaveToCloudSystem::SendSave(const GameSavedEvent& saved, Wish wish) {
         std::make_shared<SaveGameRequestData>(CreateSaveRequest(saved.SaveData, OwnedLand(contexts_), &contexts_));
     // Under another device id the next start would take this save for that of another machine.
     engine::Preferences::Main().Save();
+    Uplink::Instance()->ResetErrorBackoff();  // uploads have a pace of their own
     Uplink::Instance()->Queue().AddRequest(
         RequestType::SaveGame, std::move(request),
         [this, alive = std::weak_ptr(alive_)](const Request& request, const RequestError& error) {

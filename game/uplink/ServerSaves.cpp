@@ -60,6 +60,9 @@ bool HasNewsFor(const std::string& version) {
     return isElsewhere || info.VersionId > version || info.UnsentActs > 0;
 }
 
+/// Where the running game is kept. Another player has others, and another game of his another one.
+std::string Slot() { return AwsUplink::Instance()->SaveId() + AwsUplink::Instance()->SavePw(); }
+
 int OwnedLand() { return static_cast<int>(Game().game->GetGroup(GameMatcher::PlayerOwned)->count()); }
 
 /// Whether the running game has more prestige than the other, or as much and more land: a backend that has lost its
@@ -101,7 +104,9 @@ void ServerSaves::OnTouch() {
 /// The login's answer tells. Nobody waits for it.
 void ServerSaves::AskWhoHasPlayed() {
     constexpr double kFresh = 5;
-    if (!BackendChoice::IsBuiltIn()) Uplink::Instance()->SendInitialLogin(false, kFresh);
+    if (BackendChoice::IsBuiltIn()) return;
+    Uplink::Instance()->ResetErrorBackoff();
+    Uplink::Instance()->SendInitialLogin(false, kFresh);
 }
 
 /// The game of the player who was signed in goes on wherever he plays it. This machine begins anew with its own.
@@ -193,7 +198,7 @@ void ServerSaves::Unpack(std::shared_ptr<const LoadGameResponseData> answer) {
     LogAction("DownloadedSave.Unpack");
     background_.Start(
         "Downloaded save", [answer](const std::stop_token&) { return SaveText::TryUnpack(answer->SaveGame); },
-        [this, answer, number = ++downloads_](const SaveText::Reading& reading) {
+        [this, answer, number = ++downloads_, slot = Slot()](const SaveText::Reading& reading) {
             if (number != downloads_) return;  // a later one has come
             if (!reading.save) {
                 LogAction("DeserializeError");
@@ -208,14 +213,15 @@ void ServerSaves::Unpack(std::shared_ptr<const LoadGameResponseData> answer) {
                 return LogAction("DownloadedSave.IgnoreMissingData");
             }
             StopRoutine(replacing_);
-            replacing_ = StartRoutine(Replace(answer, reading.save));
+            replacing_ = StartRoutine(Replace(answer, reading.save, slot));
         });
 }
 
 engine::Routine ServerSaves::Replace(std::shared_ptr<const LoadGameResponseData> answer,
-                                     std::shared_ptr<UnpackedSave> save) {
+                                     std::shared_ptr<UnpackedSave> save, std::string slot) {
     co_await engine::Until(
         [] { return !IsThere(GameEventsMatcher::GameLoadedEvent) && !IsThere(GameEventsMatcher::ResetGameEvent); });
+    if (slot != Slot()) co_return;  // the player has signed in or out meanwhile, or chosen another game
     MakeRoomFor(*answer, *save);
     Game().gameEvents->CreateEntity()->AddLoadCustomGameEvent(answer->SaveGame, answer->VersionId, answer->Time,
                                                               answer->ReapplyCheckpoint, std::move(save));

@@ -39,7 +39,8 @@ private:
     void MakeRoomFor(const LoadGameResponseData& answer, const UnpackedSave& save);
     void OnDownloadedSavegame(const Request& request, const RequestError& error, bool dueToError);
     void Unpack(std::shared_ptr<const LoadGameResponseData> answer);
-    engine::Routine Replace(std::shared_ptr<const LoadGameResponseData> answer, std::shared_ptr<UnpackedSave> save);
+    engine::Routine Replace(std::shared_ptr<const LoadGameResponseData> answer, std::shared_ptr<UnpackedSave> save,
+                            std::string slot);
     engine::Routine ForceReset();
 
     Background background_;

@@ -14,6 +14,7 @@ TEST(EndSignalsTests, AClosedTerminalAsksOnceAndCtrlCCannotBeIgnoredForEver) {
 
     std::signal(SIGHUP, SIG_DFL);
     EndSignals::Heed();
+    std::raise(SIGTERM);  // whoever ends a session sends both
     std::raise(SIGHUP);
     std::raise(SIGHUP);  // one from the shell, one from the kernel
     EXPECT_TRUE(EndSignals::HaveCome());

@@ -372,6 +372,16 @@ TEST_P(OnServer, WhatThePlayerDidGoesThereOnceHeRestsAndNowAndThenWhileHePlays) 
     EXPECT_EQ(Info().CloudSaveHistory.size(), 1u) << "the player has sent it once";
 }
 
+TEST_P(OnServer, WhatThePlayerDidDoesNotWaitForAsLongAsTheServerWasAway) {
+    BeginHere();
+    isDown = true;
+    Uplink::Instance()->SendInitialLogin(true);
+    Wait(130);
+    isDown = false;
+    ContextsExt::NotePlayersAct(playing->contexts);
+    EXPECT_EQ(Wait(20), 1);
+}
+
 TEST_P(OnServer, WhoComesBackGetsWhatHePlayedElsewhere) {
     BeginHere();
     const SaveGameInfo here = Info();

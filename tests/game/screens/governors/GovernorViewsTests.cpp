@@ -156,6 +156,8 @@ TEST_F(GovernorViews, PutGovernorsToWork) {
     EXPECT_TRUE(list.ActivateSlotWithGovernor(&farmer));
     Settle();
     EXPECT_THAT(TextOf(list, "headline"), HasSubstr("Cultivator"));
+    Press(list, "lock");
+    EXPECT_TRUE(contexts->appState->hasPlayersLastAct()) << "else the lock would stay on this machine";
     Press(list, "action");
     EXPECT_EQ(GovernorTools::GetDeployedGovernor(realm->contexts, castle, 0), &farmer);
     EXPECT_EQ(ui->CurrentView(), nullptr);
