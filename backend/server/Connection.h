@@ -41,11 +41,11 @@ public:
     private:
         friend class Connection;
         struct Address {
-            size_t weight = 0;  // its connections' together
+            size_t open = 0, weight = 0;  // its connections, and theirs together
             int working = 0;
+            int64_t lastTurn = 0;
         };
         void Weigh(Connection& connection, size_t weight);
-        void Drop(Connection& connection);
         bool DropSlowest(Time begunBefore);
         void GiveTurns();
 
@@ -56,6 +56,7 @@ public:
         std::map<uint32_t, Address> addresses_;
         size_t expected_ = 0, weight_ = 0;
         int working_ = 0;
+        int64_t turns_ = 0;  // that were given
     };
 
     Connection(All& all, int socket);
@@ -76,16 +77,18 @@ private:
     void Begin(Step step, std::chrono::milliseconds patience);
     void EndWork();
     void Hold(size_t bytes);
+    bool IsDropped() const { return weight_ == 0; }
     bool HasLeft() const;
 
     All& all_;
     const int socket_;
-    const uint32_t address_;
+    const uint32_t ip_;
     const Time begun_ = std::chrono::steady_clock::now();
-    std::atomic<Step> step_{};
-    std::atomic<Time> end_;  // of the step
-    size_t bytes_ = 0;       // of the request
-    size_t weight_ = 0;      // of what it holds; none once it was dropped
+    All::Address* address_ = nullptr;
+    Step step_{};
+    Time end_;           // of the step; for one that waits, since when
+    size_t bytes_ = 0;   // of the request
+    size_t weight_ = 0;  // of what it holds
     std::binary_semaphore turn_{0};
     bool isOver_ = false;  // nothing more is read
 };

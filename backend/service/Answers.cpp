@@ -192,11 +192,11 @@ Answers::Answer Answers::Decide(Store::Tables& tables, const SaveGameRequestData
         const bool isLess = isAgain && next.Worth() < stored->Worth();
         if (wasElsewhere || isLess || !next.IsOfRun(*stored)) slots.Keep(*stored, slots.SaveOf(*stored));
     } else if (!data.LastSaveVersionId.empty() && slots.WasDeleted(bundle_.SaveId, bundle_.Pw)) {
-        const std::vector<Slot> others = slots.List(bundle_.SaveId, maker);
-        const auto newest = std::ranges::find(others, true, &Slot::IsEditable);
-        if (newest != others.end()) {
+        for (const std::string& about : slots.List(bundle_.SaveId, maker)) {
+            const Slot other = Slot::From(about);
+            if (!other.IsEditable) continue;
             slots.Keep(next, save);
-            return Missing(newest->Pw);
+            return Missing(other.Pw);
         }
     }
     next.Checkpoint = upload.MakeCheckpoint(facts);
@@ -232,9 +232,10 @@ Answers::Answer Answers::LoadGame() {
 
 Answers::Answer Answers::ListSlots() {
     auto answer = std::make_shared<game::SlotListResponseData>();
-    const std::vector<Slot> slots =
+    const std::vector<std::string> slots =
         store_.Do([&](Store::Tables& tables) { return Slots(tables).List(bundle_.SaveId, Maker(tables)); });
-    for (const Slot& slot : slots) {
+    for (const std::string& about : slots) {
+        const Slot slot = Slot::From(about);
         answer->SaveGameDeviceName.push_back(slot.Upload.DeviceName);
         answer->SaveGameTime.push_back(slot.Time);
         answer->SaveGamePrestige.push_back(ToText(slot.Upload.Prestige));

@@ -624,6 +624,8 @@ TEST_F(ServiceSaveTests, TheFileCanBeCopiedWhilePlayersSave) {
     settings.file = folder / "copy.db";
     Restart();
     EXPECT_EQ(MachineOf('a').Load(), Pack());
+    using std::filesystem::perms;
+    EXPECT_EQ(std::filesystem::status(settings.file).permissions(), perms::owner_read | perms::owner_write);
 }
 
 TEST_F(ServiceSaveTests, ADamagedFileIsPutAside) {
@@ -643,10 +645,10 @@ TEST_F(ServiceSaveTests, ADamagedFileIsPutAside) {
         again.version = machine.version;
         EXPECT_EQ(again.Save(save), "saved") << from;
         EXPECT_EQ(again.Load(), save);
-        EXPECT_TRUE(std::filesystem::exists(folder / "backend.db.damaged"));
-        std::filesystem::remove(folder / "backend.db.damaged");
         machine.version = again.version;
     }
+    for (const char* aside : {"backend.db.damaged", "backend.db.damaged2", "backend.db.damaged3"})
+        EXPECT_TRUE(std::filesystem::exists(folder / aside)) << aside;
 }
 
 TEST_F(ServiceSaveTests, ACrashLeavesWholeSaves) {
