@@ -29,16 +29,8 @@ uint32_t IpOf(int socket) {
 }  // namespace
 
 void Connection::All::Expect() {
-    {
-        const std::lock_guard lock(mutex_);
-        ++expected_;
-    }
+    ++expected_;
     MakeRoom();
-}
-
-void Connection::All::Welcome() {
-    const std::lock_guard lock(mutex_);
-    --expected_;
 }
 
 void Connection::All::MakeRoom() {

@@ -32,7 +32,7 @@ public:
         size_t Places() const { return limits_.places; }
         /// Somebody waits for a place, or has got it.
         void Expect();
-        void Welcome();
+        void Welcome() { --expected_; }
         /// When there are too many, those who say little leave: they have had a moment to say more.
         void MakeRoom();
         /// From now on nothing is read from any of them. Who has asked still gets his answer.
@@ -51,10 +51,11 @@ public:
 
         const Limits limits_;
         std::atomic<bool> isOver_ = false;
+        std::atomic<size_t> expected_ = 0;
         std::mutex mutex_;  // guards what follows, and what the connections say of themselves
         std::set<Connection*> open_;
         std::map<uint32_t, Address> addresses_;
-        size_t expected_ = 0, weight_ = 0;
+        size_t weight_ = 0;
         int working_ = 0;
         int64_t turns_ = 0;  // that were given
     };

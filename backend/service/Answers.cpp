@@ -63,9 +63,9 @@ std::shared_ptr<game::ResponseData> Answers::To(const game::Request& request) {
     try {
         if (Answer answer = Make(request)) return answer;
     } catch (const std::exception& failure) {
-        if (std::exchange(hasFailed_, true)) return std::make_shared<game::ResponseData>();
-        engine::Log::Error("The backend cannot answer " + std::string(game::NameOf(request.Type)) + ": " +
-                           Plain(failure.what(), kLongestLine));
+        if (!std::exchange(hasFailed_, true))
+            engine::Log::Error("The backend cannot answer " + std::string(game::NameOf(request.Type)) + ": " +
+                               Plain(failure.what(), kLongestLine));
     }
     return std::make_shared<game::ResponseData>();
 }
@@ -188,9 +188,9 @@ Answers::Answer Answers::Decide(Store::Tables& tables, const SaveGameRequestData
             answer->ConflictedSaveTime = stored->Time;
             return answer;
         }
-        // A game whose last answer was lost brings more than before; one from a restored folder may bring less.
-        const bool isLess = isAgain && next.Worth() < stored->Worth();
-        if (wasElsewhere || isLess || !next.IsOfRun(*stored)) slots.Keep(*stored, slots.SaveOf(*stored));
+        // A game whose last answer was lost brings all that is stored; one from a copied folder may never have had it.
+        const bool isMissing = isAgain && !stored->IsWithin(next);
+        if (wasElsewhere || isMissing || !next.IsOfRun(*stored)) slots.Keep(*stored, slots.SaveOf(*stored));
     } else if (!data.LastSaveVersionId.empty() && slots.WasDeleted(bundle_.SaveId, bundle_.Pw)) {
         for (const std::string& about : slots.List(bundle_.SaveId, maker)) {
             const Slot other = Slot::From(about);

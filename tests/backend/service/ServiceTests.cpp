@@ -431,7 +431,6 @@ TEST_F(ServiceSaveTests, OfCallsThatGoOnFromTheSameSaveTheLatestHolds) {
     // A data folder that comes from a copy.
     Machine restored = givenUp;
     restored.game = "morning";
-    restored.land = 59;
     EXPECT_EQ(restored.Save(packAfter(30)), "saved");
     EXPECT_EQ(restored.Slots().size(), 2u);
     EXPECT_EQ(restored.Save(packAfter(5)), "saved") << "it names what is stored";
