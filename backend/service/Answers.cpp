@@ -119,9 +119,7 @@ bool Answers::LetIn(Store::Tables& tables) {
 }
 
 std::optional<Slot> Answers::Find(Store::Tables& tables, const std::string& password) {
-    const std::string& maker = Maker(tables);
-    std::optional<Slot> slot = Slots(tables).Find(bundle_.SaveId, password);
-    return slot && slot->Maker == maker ? slot : std::nullopt;
+    return Slots(tables).Find(bundle_.SaveId, password, Maker(tables));
 }
 
 Answers::Answer Answers::Login() {

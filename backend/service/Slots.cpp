@@ -50,8 +50,9 @@ std::string Slots::SealOf(const std::string& saveId, const std::string& password
     return tables_.Sign("slot/" + std::to_string(saveId.size()) + '/' + saveId + password);
 }
 
-std::optional<Slot> Slots::Find(const std::string& saveId, const std::string& password) {
-    auto found = tables_.Run("SELECT about, maker FROM slot WHERE seal = ?", SealOf(saveId, password));
+std::optional<Slot> Slots::Find(const std::string& saveId, const std::string& password, const std::string& maker) {
+    auto found = tables_.Run("SELECT about, maker FROM slot WHERE seal = ? AND ? IN ('', maker)",
+                             SealOf(saveId, password), maker);
     return found.Next() ? std::optional(SlotIn(found)) : std::nullopt;
 }
 

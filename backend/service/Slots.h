@@ -40,7 +40,9 @@ class Slots {
 public:
     explicit Slots(Store::Tables& tables) : tables_(tables) {}
 
-    std::optional<Slot> Find(const std::string& saveId, const std::string& password);
+    /// Whoever's it is, unless a maker is named. One of somebody else is not read: whoever guesses would learn of it
+    /// from the time that this takes.
+    std::optional<Slot> Find(const std::string& saveId, const std::string& password, const std::string& maker = "");
     /// As it is `Stored`.
     std::string SaveOf(const Slot& slot);
     /// What is told of each, for `Slot::From`, newest first. Reading it takes a while: others need the tables.

@@ -572,6 +572,13 @@ TEST_F(ServiceSaveTests, WhatIsBegunUnderAnothersNameOpensNothing) {
     EXPECT_EQ(accomplice.Load(), "not found");
     EXPECT_THAT(owner.Slots(), ElementsAre("11111111 ", testing::EndsWith("*")));
 
+    // Nor does the time that a guess takes tell: what is the player's is not even read.
+    Database(settings.file).Run("UPDATE slot SET about = 'not to be read' WHERE maker = ?", name);
+    size_t lines = 0;
+    const engine::Subscription hook = engine::Log::Hook([&](const engine::Log::Entry&) { ++lines; });
+    EXPECT_EQ(thief.Change(RequestType::CopySaveSlot, owner.password), "");
+    EXPECT_EQ(lines, 0u);
+
     // A machine that plays under another key for a while, and then under its own.
     Machine machine = MachineOf('d', "other");
     machine.credentials = CredentialsFor(SecretOf('e'));
