@@ -19,7 +19,7 @@ constexpr size_t kPlace = size_t{256} << 10;  // what a connection weighs by its
 constexpr int kMostWorking = 4;               // a save takes many times its size while it is read
 constexpr auto kMoment = std::chrono::milliseconds(250);
 
-uint32_t AddressOf(int socket) {
+uint32_t IpOf(int socket) {
     sockaddr_in peer{};
     socklen_t size = sizeof peer;
     getpeername(socket, reinterpret_cast<sockaddr*>(&peer), &size);
@@ -29,22 +29,13 @@ uint32_t AddressOf(int socket) {
 }  // namespace
 
 void Connection::All::Expect() {
-    {
-        const std::lock_guard lock(mutex_);
-        ++expected_;
-    }
+    ++expected_;
     MakeRoom();
-}
-
-void Connection::All::Welcome() {
-    const std::lock_guard lock(mutex_);
-    --expected_;
 }
 
 void Connection::All::MakeRoom() {
     const std::lock_guard lock(mutex_);
-    const auto held = [](const Connection* connection) { return connection->weight_ > 0; };
-    const auto places = static_cast<size_t>(std::ranges::count_if(open_, held)) + expected_;
+    const auto places = static_cast<size_t>(std::ranges::count(open_, false, &Connection::IsDropped)) + expected_;
     for (size_t more = places; more > limits_.places && DropSlowest(steady_clock::now() - kMoment); --more) continue;
 }
 
@@ -58,57 +49,55 @@ void Connection::All::End() {
 }
 
 void Connection::All::Weigh(Connection& connection, size_t weight) {
-    Address& address = addresses_[connection.address_];
-    address.weight += weight - connection.weight_;
-    weight_ += weight - connection.weight_;
+    for (size_t* sum : {&weight_, &connection.address_->weight}) *sum += weight - connection.weight_;
     connection.weight_ = weight;
-    if (address.weight == 0 && address.working == 0) addresses_.erase(connection.address_);
-}
-
-/// Its thread finds out at the next byte, or at its turn.
-void Connection::All::Drop(Connection& connection) {
-    Weigh(connection, 0);
-    shutdown(connection.socket_, SHUT_RDWR);
-    if (connection.step_ == Step::Waiting) connection.turn_.release();
 }
 
 /// Of the address that holds most. Answers whether there was one.
 bool Connection::All::DropSlowest(Time begunBefore) {
-    const auto now = steady_clock::now();
-    const auto rank = [&](const Connection* connection) {
-        const std::chrono::duration<double> age = now - connection->begun_;
-        const bool mayLeave =
-            connection->weight_ > 0 && connection->step_ != Step::Working && connection->begun_ <= begunBefore;
-        return mayLeave ? std::pair(addresses_.at(connection->address_).weight,
-                                    age.count() / static_cast<double>(1000 + connection->bytes_))
-                        : std::pair(size_t{0}, 0.0);
+    const auto rank = [now = steady_clock::now()](const Connection& connection) {
+        const std::chrono::duration<double> age = now - connection.begun_;
+        return std::pair(connection.address_->weight, age.count() / static_cast<double>(1000 + connection.bytes_));
     };
-    const auto slowest = std::ranges::max_element(open_, {}, rank);
-    if (slowest == open_.end() || rank(*slowest).first == 0) return false;
-    Drop(**slowest);
+    Connection* slowest = nullptr;
+    for (Connection* each : open_) {
+        const bool mayLeave = !each->IsDropped() && each->step_ != Step::Working && each->begun_ <= begunBefore;
+        if (mayLeave && (!slowest || rank(*each) > rank(*slowest))) slowest = each;
+    }
+    if (!slowest) return false;
+    Weigh(*slowest, 0);
+    // Its thread finds out at the next byte, or at its turn.
+    shutdown(slowest->socket_, SHUT_RDWR);
+    if (slowest->step_ == Step::Waiting) slowest->turn_.release();
     return true;
 }
 
-/// To those first whose address has fewest. One turn is always left to others.
+/// The addresses take turns, however many connections each has. One turn is always left to others.
 void Connection::All::GiveTurns() {
+    const auto rank = [](const Connection& connection) {
+        return std::pair(connection.address_->lastTurn, connection.end_);
+    };
     while (working_ < kMostWorking) {
-        const auto rank = [&](const Connection* connection) {
-            const bool isWaiting = connection->step_ == Step::Waiting && connection->weight_ > 0;
-            const int own = isWaiting ? addresses_.at(connection->address_).working : kMostWorking;
-            return std::pair(own, connection->end_.load());
-        };
-        const auto next = std::ranges::min_element(open_, {}, rank);
-        if (next == open_.end() || rank(*next).first >= kMostWorking - 1) return;
-        (*next)->step_ = Step::Working;
-        ++addresses_.at((*next)->address_).working;
+        Connection* next = nullptr;
+        for (Connection* each : open_) {
+            const bool mayWork =
+                each->step_ == Step::Waiting && !each->IsDropped() && each->address_->working < kMostWorking - 1;
+            if (mayWork && (!next || rank(*each) < rank(*next))) next = each;
+        }
+        if (!next) return;
+        next->step_ = Step::Working;
+        next->address_->lastTurn = ++turns_;
+        ++next->address_->working;
         ++working_;
-        (*next)->turn_.release();
+        next->turn_.release();
     }
 }
 
-Connection::Connection(All& all, int socket) : all_(all), socket_(socket), address_(AddressOf(socket)) {
+Connection::Connection(All& all, int socket) : all_(all), socket_(socket), ip_(IpOf(socket)) {
     Begin(Step::Headers, all_.limits_.headers);
     const std::lock_guard lock(all_.mutex_);
+    address_ = &all_.addresses_[ip_];
+    ++address_->open;
     all_.open_.insert(this);
     all_.Weigh(*this, kPlace);
 }
@@ -118,6 +107,7 @@ Connection::~Connection() {
     EndWork();
     all_.Weigh(*this, 0);
     all_.open_.erase(this);
+    if (--address_->open == 0) all_.addresses_.erase(ip_);
 }
 
 void Connection::Begin(Step step, std::chrono::milliseconds patience) {
@@ -125,12 +115,15 @@ void Connection::Begin(Step step, std::chrono::milliseconds patience) {
     end_ = steady_clock::now() + patience;
 }
 
-void Connection::BeginBody() { Begin(Step::Body, all_.limits_.body); }
+void Connection::BeginBody() {
+    const std::lock_guard lock(all_.mutex_);
+    Begin(Step::Body, all_.limits_.body);
+}
 
 bool Connection::BeginWork() {
     {
         const std::lock_guard lock(all_.mutex_);
-        if (weight_ == 0) return false;
+        if (IsDropped()) return false;
         Begin(Step::Waiting, {});
         all_.GiveTurns();
     }
@@ -142,7 +135,7 @@ void Connection::EndWork() {
     if (step_ != Step::Working) return;
     step_ = Step::Answer;
     --all_.working_;
-    --all_.addresses_.at(address_).working;
+    --address_->working;
     all_.GiveTurns();
 }
 
@@ -155,11 +148,11 @@ void Connection::BeginAnswer(size_t size) {
 
 /// When all hold too much, the address with most gives way.
 void Connection::Hold(size_t bytes) {
-    if (weight_ > 0) all_.Weigh(*this, weight_ + bytes);
+    if (!IsDropped()) all_.Weigh(*this, weight_ + bytes);
     while (all_.weight_ > kMostWeight && all_.DropSlowest(steady_clock::now())) continue;
 }
 
-bool Connection::MayWrite() const { return steady_clock::now() < end_.load(); }
+bool Connection::MayWrite() const { return steady_clock::now() < end_; }
 
 bool Connection::HasLeft() const {
     pollfd socket{.fd = socket_, .events = POLLRDHUP, .revents = 0};
@@ -176,7 +169,7 @@ bool Connection::HasRead(size_t bytes) {
     bytes_ += bytes;
     Hold(bytes);
     const size_t most = kLongestHeaders + (step_ == Step::Headers ? 0 : Service::kLargestBody);
-    if (bytes_ > most || weight_ == 0) isOver_ = true;
+    if (bytes_ > most || IsDropped()) isOver_ = true;
     return !isOver_;
 }
 

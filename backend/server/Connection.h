@@ -32,7 +32,7 @@ public:
         size_t Places() const { return limits_.places; }
         /// Somebody waits for a place, or has got it.
         void Expect();
-        void Welcome();
+        void Welcome() { --expected_; }
         /// When there are too many, those who say little leave: they have had a moment to say more.
         void MakeRoom();
         /// From now on nothing is read from any of them. Who has asked still gets his answer.
@@ -41,21 +41,23 @@ public:
     private:
         friend class Connection;
         struct Address {
-            size_t weight = 0;  // its connections' together
+            size_t open = 0, weight = 0;  // its connections, and theirs together
             int working = 0;
+            int64_t lastTurn = 0;
         };
         void Weigh(Connection& connection, size_t weight);
-        void Drop(Connection& connection);
         bool DropSlowest(Time begunBefore);
         void GiveTurns();
 
         const Limits limits_;
         std::atomic<bool> isOver_ = false;
+        std::atomic<size_t> expected_ = 0;
         std::mutex mutex_;  // guards what follows, and what the connections say of themselves
         std::set<Connection*> open_;
         std::map<uint32_t, Address> addresses_;
-        size_t expected_ = 0, weight_ = 0;
+        size_t weight_ = 0;
         int working_ = 0;
+        int64_t turns_ = 0;  // that were given
     };
 
     Connection(All& all, int socket);
@@ -76,16 +78,18 @@ private:
     void Begin(Step step, std::chrono::milliseconds patience);
     void EndWork();
     void Hold(size_t bytes);
+    bool IsDropped() const { return weight_ == 0; }
     bool HasLeft() const;
 
     All& all_;
     const int socket_;
-    const uint32_t address_;
+    const uint32_t ip_;
     const Time begun_ = std::chrono::steady_clock::now();
-    std::atomic<Step> step_{};
-    std::atomic<Time> end_;  // of the step
-    size_t bytes_ = 0;       // of the request
-    size_t weight_ = 0;      // of what it holds; none once it was dropped
+    All::Address* address_ = nullptr;
+    Step step_{};
+    Time end_;           // of the step; for one that waits, since when
+    size_t bytes_ = 0;   // of the request
+    size_t weight_ = 0;  // of what it holds
     std::binary_semaphore turn_{0};
     bool isOver_ = false;  // nothing more is read
 };

@@ -63,9 +63,9 @@ std::shared_ptr<game::ResponseData> Answers::To(const game::Request& request) {
     try {
         if (Answer answer = Make(request)) return answer;
     } catch (const std::exception& failure) {
-        if (std::exchange(hasFailed_, true)) return std::make_shared<game::ResponseData>();
-        engine::Log::Error("The backend cannot answer " + std::string(game::NameOf(request.Type)) + ": " +
-                           Plain(failure.what(), kLongestLine));
+        if (!std::exchange(hasFailed_, true))
+            engine::Log::Error("The backend cannot answer " + std::string(game::NameOf(request.Type)) + ": " +
+                               Plain(failure.what(), kLongestLine));
     }
     return std::make_shared<game::ResponseData>();
 }
@@ -119,9 +119,7 @@ bool Answers::LetIn(Store::Tables& tables) {
 }
 
 std::optional<Slot> Answers::Find(Store::Tables& tables, const std::string& password) {
-    const std::string& maker = Maker(tables);
-    std::optional<Slot> slot = Slots(tables).Find(bundle_.SaveId, password);
-    return slot && slot->Maker == maker ? slot : std::nullopt;
+    return Slots(tables).Find(bundle_.SaveId, password, Maker(tables));
 }
 
 Answers::Answer Answers::Login() {
@@ -188,15 +186,15 @@ Answers::Answer Answers::Decide(Store::Tables& tables, const SaveGameRequestData
             answer->ConflictedSaveTime = stored->Time;
             return answer;
         }
-        // A game whose last answer was lost brings more than before; one from a restored folder may bring less.
-        const bool isLess = isAgain && next.Worth() < stored->Worth();
-        if (wasElsewhere || isLess || !next.IsOfRun(*stored)) slots.Keep(*stored, slots.SaveOf(*stored));
+        // A game whose last answer was lost brings all that is stored; one from a copied folder may never have had it.
+        const bool isMissing = isAgain && !stored->IsWithin(next);
+        if (wasElsewhere || isMissing || !next.IsOfRun(*stored)) slots.Keep(*stored, slots.SaveOf(*stored));
     } else if (!data.LastSaveVersionId.empty() && slots.WasDeleted(bundle_.SaveId, bundle_.Pw)) {
-        const std::vector<Slot> others = slots.List(bundle_.SaveId, maker);
-        const auto newest = std::ranges::find(others, true, &Slot::IsEditable);
-        if (newest != others.end()) {
+        for (const std::string& about : slots.List(bundle_.SaveId, maker)) {
+            const Slot other = Slot::From(about);
+            if (!other.IsEditable) continue;
             slots.Keep(next, save);
-            return Missing(newest->Pw);
+            return Missing(other.Pw);
         }
     }
     next.Checkpoint = upload.MakeCheckpoint(facts);
@@ -232,9 +230,10 @@ Answers::Answer Answers::LoadGame() {
 
 Answers::Answer Answers::ListSlots() {
     auto answer = std::make_shared<game::SlotListResponseData>();
-    const std::vector<Slot> slots =
+    const std::vector<std::string> slots =
         store_.Do([&](Store::Tables& tables) { return Slots(tables).List(bundle_.SaveId, Maker(tables)); });
-    for (const Slot& slot : slots) {
+    for (const std::string& about : slots) {
+        const Slot slot = Slot::From(about);
         answer->SaveGameDeviceName.push_back(slot.Upload.DeviceName);
         answer->SaveGameTime.push_back(slot.Time);
         answer->SaveGamePrestige.push_back(ToText(slot.Upload.Prestige));

@@ -3,6 +3,7 @@
 #include <cerrno>
 #include <fcntl.h>
 #include <sqlite3.h>
+#include <sys/stat.h>
 #include <system_error>
 #include <unistd.h>
 
@@ -22,6 +23,7 @@ void Require(int result) {
 void MakeForOwner(const std::filesystem::path& file) {
     const int made = open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
     if (made < 0) throw std::system_error(errno, std::generic_category(), "The database cannot be opened");
+    fchmod(made, 0600);  // also a copy that was put back
     close(made);
 }
 

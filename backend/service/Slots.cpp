@@ -16,7 +16,7 @@ namespace {
 
 /// Of a row with "about, maker".
 Slot SlotIn(const Database::Rows& found) {
-    auto slot = Deserialize<Slot>(Restored(found.Text(0)));
+    Slot slot = Slot::From(found.Text(0));
     slot.Maker = found.Text(1);
     return slot;
 }
@@ -39,6 +39,8 @@ void Slot::Describe(game::Schema& d) {
     d("HighestCheckpointId", HighestCheckpointId);
 }
 
+Slot Slot::From(const std::string& about) { return Deserialize<Slot>(Restored(about)); }
+
 bool Slot::IsWithin(const Slot& later) const {
     return !Upload.RequestId.empty() && Upload.RequestId == later.Upload.RequestId && IsOfRun(later) &&
            Reached <= later.Reached && Worth() <= later.Worth();
@@ -48,8 +50,9 @@ std::string Slots::SealOf(const std::string& saveId, const std::string& password
     return tables_.Sign("slot/" + std::to_string(saveId.size()) + '/' + saveId + password);
 }
 
-std::optional<Slot> Slots::Find(const std::string& saveId, const std::string& password) {
-    auto found = tables_.Run("SELECT about, maker FROM slot WHERE seal = ?", SealOf(saveId, password));
+std::optional<Slot> Slots::Find(const std::string& saveId, const std::string& password, const std::string& maker) {
+    auto found = tables_.Run("SELECT about, maker FROM slot WHERE seal = ? AND ? IN ('', maker)",
+                             SealOf(saveId, password), maker);
     return found.Next() ? std::optional(SlotIn(found)) : std::nullopt;
 }
 
@@ -58,15 +61,12 @@ std::string Slots::SaveOf(const Slot& slot) {
     return found.Next() ? found.Text(0) : "";
 }
 
-std::vector<Slot> Slots::List(const std::string& saveId, const std::string& maker) {
-    std::vector<Slot> slots;
+std::vector<std::string> Slots::List(const std::string& saveId, const std::string& maker) {
+    std::vector<std::string> slots;
     auto found = tables_.Run(
-        "SELECT about, maker FROM slot WHERE save_id = ? AND maker = ? ORDER BY version DESC, rowid DESC LIMIT 100",
-        saveId, maker);
-    while (found.Next()) {
-        slots.push_back(SlotIn(found));
-        slots.back().Checkpoint.reset();  // it may be large, and nobody asks a list for it
-    }
+        "SELECT about FROM slot WHERE save_id = ? AND maker = ? ORDER BY version DESC, rowid DESC LIMIT 100", saveId,
+        maker);
+    while (found.Next()) slots.push_back(found.Text(0));
     return slots;
 }
 

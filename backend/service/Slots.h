@@ -27,6 +27,7 @@ struct Slot {
     int HighestCheckpointId = 0;
 
     void Describe(game::Schema& d);
+    static Slot From(const std::string& about);
 
     bool IsOfRun(const Slot& other) const { return Resets == other.Resets && SaveStart == other.SaveStart; }
     /// Whether the other one has come later from the same running game, which has lost nothing since.
@@ -39,11 +40,13 @@ class Slots {
 public:
     explicit Slots(Store::Tables& tables) : tables_(tables) {}
 
-    std::optional<Slot> Find(const std::string& saveId, const std::string& password);
+    /// Whoever's it is, unless a maker is named. One of somebody else is not read: whoever guesses would learn of it
+    /// from the time that this takes.
+    std::optional<Slot> Find(const std::string& saveId, const std::string& password, const std::string& maker = "");
     /// As it is `Stored`.
     std::string SaveOf(const Slot& slot);
-    /// Newest first.
-    std::vector<Slot> List(const std::string& saveId, const std::string& maker);
+    /// What is told of each, for `Slot::From`, newest first. Reading it takes a while: others need the tables.
+    std::vector<std::string> List(const std::string& saveId, const std::string& maker);
     /// Whether the player of that name has saves.
     bool HasSaves(const std::string& saveId);
     /// Somebody else uses the saves of that player as his own, and the player uses what he has begun under the name.

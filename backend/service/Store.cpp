@@ -77,13 +77,19 @@ bool Store::Tables::Knows(const std::string& identity) {
            Run("SELECT 1 FROM slot WHERE save_id = ? AND maker = ?", identity, identity).Next();
 }
 
+/// With the changes that it has not taken up yet. The first ones stay, however often the disk fails.
 void Store::PutAside(std::string_view damage) {
+    constexpr int kMostAside = 9;
     tables_.reset();
-    std::filesystem::path aside = path_;
-    aside += ".damaged";
-    engine::Log::Error("The backend begins anew, its old file is " + aside.string() + ": " + std::string(damage));
-    std::filesystem::rename(path_, aside);
-    for (const char* beside : {"-wal", "-shm"}) std::filesystem::remove(path_.string() + beside);
+    const std::string file = path_.string();
+    std::string aside = file + ".damaged";
+    for (int next = 2; std::filesystem::exists(aside) && next <= kMostAside; ++next)
+        aside = file + ".damaged" + std::to_string(next);
+    engine::Log::Error("The backend begins anew, its old file is " + aside + ": " + std::string(damage));
+    for (const char* part : {"", "-wal", "-shm"}) {
+        std::filesystem::remove(aside + part);
+        if (std::filesystem::exists(file + part)) std::filesystem::rename(file + part, aside + part);
+    }
 }
 
 }  // namespace backend

@@ -81,6 +81,34 @@ TEST_F(HttpsServerThreadTests, NoAddressHasAllTurnsAndWhoHasLeftGetsNone) {
     EXPECT_EQ(heavy, 3);
 }
 
+TEST_F(HttpsServerThreadTests, AddressesTakeTurnsHoweverManyCallsEachHas) {
+    engine::ResetEvent go{engine::ResetEvent::Kind::Manual};
+    std::atomic<int> held = 0, ofMany = 0;
+    const RunningServer server(folder, [&](const game::BackendRequest& request) {
+        if (request.path == "/held") ++held, go.Wait();
+        if (request.path == "/many") usleep(100'000), ++ofMany;
+        return SayHere(request);
+    });
+    std::vector<std::jthread> calls;
+    const auto call = [&](const char* address, const char* path, int count) {
+        for (int i = 0; i < count; ++i) {
+            calls.emplace_back([&server, address, path] {
+                const auto client = Connect(server);
+                client->set_interface(address);
+                EXPECT_TRUE(client->Get(path));
+            });
+        }
+    };
+    call("127.0.0.2", "/held", 3);
+    while (held < 3) usleep(1000);
+    constexpr int kMany = 12;
+    call("127.0.0.3", "/many", kMany);
+    while (ofMany == 0) usleep(1000);
+    EXPECT_TRUE(Connect(server)->Get("/"));
+    EXPECT_LT(ofMany, kMany);
+    go.Set();
+}
+
 TEST_F(HttpsServerThreadTests, AConnectionIsForOneRequestAndOneAnswer) {
     std::vector<std::string> paths;
     RunningServer server(folder, [&paths](const game::BackendRequest& request) {

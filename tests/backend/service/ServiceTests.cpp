@@ -431,7 +431,6 @@ TEST_F(ServiceSaveTests, OfCallsThatGoOnFromTheSameSaveTheLatestHolds) {
     // A data folder that comes from a copy.
     Machine restored = givenUp;
     restored.game = "morning";
-    restored.land = 59;
     EXPECT_EQ(restored.Save(packAfter(30)), "saved");
     EXPECT_EQ(restored.Slots().size(), 2u);
     EXPECT_EQ(restored.Save(packAfter(5)), "saved") << "it names what is stored";
@@ -573,6 +572,13 @@ TEST_F(ServiceSaveTests, WhatIsBegunUnderAnothersNameOpensNothing) {
     EXPECT_EQ(accomplice.Load(), "not found");
     EXPECT_THAT(owner.Slots(), ElementsAre("11111111 ", testing::EndsWith("*")));
 
+    // Nor does the time that a guess takes tell: what is the player's is not even read.
+    Database(settings.file).Run("UPDATE slot SET about = 'not to be read' WHERE maker = ?", name);
+    size_t lines = 0;
+    const engine::Subscription hook = engine::Log::Hook([&](const engine::Log::Entry&) { ++lines; });
+    EXPECT_EQ(thief.Change(RequestType::CopySaveSlot, owner.password), "");
+    EXPECT_EQ(lines, 0u);
+
     // A machine that plays under another key for a while, and then under its own.
     Machine machine = MachineOf('d', "other");
     machine.credentials = CredentialsFor(SecretOf('e'));
@@ -624,6 +630,8 @@ TEST_F(ServiceSaveTests, TheFileCanBeCopiedWhilePlayersSave) {
     settings.file = folder / "copy.db";
     Restart();
     EXPECT_EQ(MachineOf('a').Load(), Pack());
+    using std::filesystem::perms;
+    EXPECT_EQ(std::filesystem::status(settings.file).permissions(), perms::owner_read | perms::owner_write);
 }
 
 TEST_F(ServiceSaveTests, ADamagedFileIsPutAside) {
@@ -643,10 +651,10 @@ TEST_F(ServiceSaveTests, ADamagedFileIsPutAside) {
         again.version = machine.version;
         EXPECT_EQ(again.Save(save), "saved") << from;
         EXPECT_EQ(again.Load(), save);
-        EXPECT_TRUE(std::filesystem::exists(folder / "backend.db.damaged"));
-        std::filesystem::remove(folder / "backend.db.damaged");
         machine.version = again.version;
     }
+    for (const char* aside : {"backend.db.damaged", "backend.db.damaged2", "backend.db.damaged3"})
+        EXPECT_TRUE(std::filesystem::exists(folder / aside)) << aside;
 }
 
 TEST_F(ServiceSaveTests, ACrashLeavesWholeSaves) {
