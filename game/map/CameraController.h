@@ -45,7 +45,7 @@ public:
     void ShowWithin(const GameEntity& cell, engine::Rect part);
     /// The same for as long as something covers the rest of the screen.
     void StepAside(const GameEntity& cell, engine::Rect part);
-    /// Ends the way back, wherever it has come to. Answers whether it is aside.
+    /// Ends the way aside or back, wherever it has come to. Answers whether it is aside.
     bool StayAside();
     /// Back to where it stood before it stepped aside, unless something else has moved it since.
     void StepBack();

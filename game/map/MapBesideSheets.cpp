@@ -64,7 +64,8 @@ public:
         CameraController* camera = cell && hasChanged ? CameraController::Instance() : nullptr;
         if (!camera) return;
         if (isNew) moves_ = camera->Moves();
-        if (std::exchange(goesBack_, false)) isAside_ = camera->StayAside();
+        // Also on its way there, which may no longer lead to a clear place.
+        if (std::exchange(goesBack_, false) || isAside_) isAside_ = camera->StayAside();
         const bool looksElsewhere = moves_ != camera->Moves() || (isToChoose && !camera->Shows(*cell, {0, 0, 1, 1}));
         const std::vector<Rect> parts = ClearParts();
         if (looksElsewhere || std::ranges::any_of(parts, [&](Rect part) { return camera->Shows(*cell, part); })) return;

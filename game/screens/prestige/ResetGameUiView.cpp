@@ -79,7 +79,7 @@ public:
             contexts.gameMetaState->GetGroup(GameMetaStateMatcher::MapCampaignNext)->Listen(GroupEvent::Added, [this] {
                 MapSelectionChanged();
             });
-        ShowConfirmation(false);
+        AreYouSureCancelClicked();  // the question may have been closed with the screen
         StartCounters();
         UpdateText();
     }

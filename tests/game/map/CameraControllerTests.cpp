@@ -244,6 +244,23 @@ TEST_F(MapBesideSheet, FollowsWhatAppearsUnlessThePlayerLooksElsewhere) {
     }
 }
 
+TEST_F(MapBesideSheet, TheTileStaysInSightWhileTheWindowIsDrawnToAnotherSize) {
+    constexpr Rect kBelowCounters{0, 0, 1, 0.85f};
+    Open(720, 1280);
+    ui->Object().Find("UpgradeView")->Get<RectTransform>()->SetHeight(850);
+    for (const HexCoord cell : {HexCoord{0, 0}, {3, -2}, {-2, 6}}) {
+        Select(cell);
+        Wait(1);
+        for (const auto& [width, height] : {std::pair{720, 960}, {1024, 768}}) {
+            Window::Main().Resize(width, height);
+            Wait(0.05f);  // the map is still on its way to where the tile was seen before
+        }
+        Wait(1);
+        ExpectSeen(cell);
+        EXPECT_TRUE(rig->Shows(*GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance()), kBelowCounters));
+    }
+}
+
 TEST_F(MapBesideSheet, AButtonBringsTheSelectedTileBack) {
     const HexCoord cell{3, -2};
     for (const auto side : {SheetPlace::Side::Left, SheetPlace::Side::Center, SheetPlace::Side::Right}) {

@@ -263,6 +263,13 @@ TEST_F(GovernorViews, ApplyTools) {
     Press(reroll, "use");
     EXPECT_LT(farmer.governorTraits().Roll.at(kFarm) + farmer.governorTraits().Roll.at(kHunt), 1010);
     EXPECT_THAT(heard.lines, testing::Contains("Gov_RollDown [State] LossRatio=0"));
+
+    const auto isOffered = [&] { return Below(Part<Toggle>(list, "remove").Object(), "hint")->IsActiveSelf(); };
+    EXPECT_TRUE(isOffered());
+    farmer.AddGovernorEphemeral(0, 0, 0, 1, BalanceTools::Data().DataVersion);
+    farmer.ReplaceGovernorTraits({{kFarm, 1.5f}}, {{kFarm, 0}});
+    Settle();
+    EXPECT_FALSE(isOffered()) << "he belongs to a village";
 }
 
 TEST(GovernorTexts, TellWhatTraitsActOn) {

@@ -74,6 +74,15 @@ TEST_F(ResetView, TooLittleLandIsShownAsTheReason) {
         *view->GetInChildren<PrestigeLandTierView>()->Object().Get<engine::RectTransform>()));
 }
 
+TEST_F(ResetView, TheMapOfAQuestionThatWasClosedIsChosenNoLonger) {
+    contexts->gameMetaState->ReplaceMapCampaignNext(1);
+    ASSERT_TRUE(IsAsked());
+    view->Get<UiViewBehaviour>()->OnPostHide();
+    view->Get<UiViewBehaviour>()->OnPreShow();
+    EXPECT_FALSE(IsAsked());
+    EXPECT_EQ(contexts->gameMetaState->mapCampaignNext().Data, contexts->game->mapVersion().MapId);
+}
+
 TEST_F(ResetView, TheSumIsRightAtOnceAndFitsHoweverLargeItIs) {
     contexts->gameMetaState->ReplaceTotalResourcesCollectedInRun(
         {{ResourceType::Food, 1e90}, {ResourceType::Wood, 1e90}, {ResourceType::Science, 1e90}});
