@@ -3,6 +3,7 @@
 #include "engine/storage/Files.h"
 #include "game/content/BuildingPlaces.h"
 #include "game/lib/StringSerializationApi.h"
+#include "game/lib/Text.h"
 #include "tools/balance/Table.h"
 
 namespace balance {
@@ -223,7 +224,7 @@ void ReadItem(const Row& row, BalanceData& data) {
 void ReadLoot(const Row& row, BalanceData& data) {
     // A table that gives nothing has one row without a drop.
     auto& table = data.LootTableData[row.Text("table")];
-    if (row.Has("drop")) {
+    if (row.Has("drop") || row.Has("weight")) {
         table.push_back({row.Text("drop"), static_cast<float>(row.Number("weight")), row.Int("quantity")});
     }
 }
@@ -302,6 +303,56 @@ constexpr TableReader kTables[] = {
     {"constants.csv", ReadConstant},
 };
 
+/// The least that a number may be in the columns where nothing else decides it. Rules.cpp sees how numbers go together.
+struct Least {
+    std::string_view file, column;
+    double number;
+};
+constexpr Least kLeast[] = {
+    {"buildings.csv", "start_level", 1},
+    {"buildings.csv", "base_cost", 0},
+    {"buildings.csv", "amount_power", 1},
+    {"buildings.csv", "amount_factor", 0},
+    {"buildings.csv", "levelup_power", 1},
+    {"first-costs.csv", "Food", 0},
+    {"first-costs.csv", "Wood", 0},
+    {"first-costs.csv", "Science", 0},
+    {"research.csv", "science", 1},
+    {"research-levels.csv", "cost", 1},
+    {"research-levels.csv", "multiplier", 1},
+    {"prestige.csv", "threshold", 1},
+    {"campaign.csv", "start", 0},
+    {"campaign.csv", "governor_base_level", 1},
+    {"campaign.csv", "bandit_small", 1},
+    {"campaign.csv", "bandit_medium", 1},
+    {"campaign.csv", "bandit_big", 1},
+    {"shrines.csv", "multiplier", 1},
+    {"shrines.csv", "price", 1},
+    {"items.csv", "gems", 0},
+    {"items.csv", "cooldown", 0},
+    {"daily-rewards.csv", "gems", 0},
+    {"daily-rewards.csv", "boosters", 0},
+    {"daily-rewards.csv", "green_chests", 0},
+    {"daily-rewards.csv", "blue_chests", 0},
+    {"traits.csv", "map_tier", 1},
+    {"trait-spawns.csv", "weight", 0},
+    {"trait-spawns.csv", "first_map", 1},
+    {"governor-levels.csv", "scale", 1},
+    {"intake.csv", "castle_power", 1},
+    {"intake.csv", "village_power", 1},
+    {"constants.csv", "value", 0.001},
+};
+
+void RefuseTooLow(const Row& row, std::string_view file) {
+    for (const Least& least : kLeast) {
+        if (least.file != file) continue;
+        for (const std::string& word : row.Words(least.column)) {
+            if (row.Number(least.column, word) < least.number)
+                row.Fail(least.column, Format("{0} is less than {1}", word, least.number));
+        }
+    }
+}
+
 /// A designer would look in vain for what his table does.
 void RefuseUnknown(const std::filesystem::path& tables) {
     for (const auto& entry : std::filesystem::directory_iterator(tables)) {
@@ -328,7 +379,10 @@ BalanceData ReadTables(const std::filesystem::path& tables, const std::filesyste
     BalanceData data;
     for (const auto& [file, read] : kTables) {
         const Table table(tables / file);
-        for (const Row& row : table.Rows()) read(row, data);
+        for (const Row& row : table.Rows()) {
+            RefuseTooLow(row, file);
+            read(row, data);
+        }
     }
     for (size_t i = 0; i < data.MapCampaign.Maps.size(); ++i) {
         ReadMapFile(maps / ("Map" + std::to_string(i + 1) + ".json"), data.MapCampaign.Maps[i]);

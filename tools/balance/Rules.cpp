@@ -145,19 +145,6 @@ private:
                 const bool isInOrder =
                     std::ranges::is_sorted(curve.LevelEntries, std::less_equal<>(), &BuildCostInfoEntry::StartLevel);
                 Require(isInOrder, "buildings", NameOf(kind), "its steps must stand in the order of their levels");
-                for (const BuildCostInfoEntry& entry : curve.LevelEntries) {
-                    Require(entry.BaseCost >= 0 && std::isfinite(entry.BaseCost), "buildings", NameOf(kind),
-                            "a price must be 0 or more");
-                    Require(entry.AmountPower >= 1 && entry.LevelupPower >= 1 && entry.AmountFactor >= 0, "buildings",
-                            NameOf(kind), "a price cannot fall with levels or buildings");
-                }
-            }
-        }
-        for (const auto& [kind, steps] : data_.BuildamountCostSteptable) {
-            for (const ResourceList& cost : steps.Cost) {
-                const bool isPrice =
-                    std::all_of(cost.begin(), cost.end(), [](const auto& entry) { return entry.V >= 0; });
-                Require(isPrice, "first-costs", NameOf(kind), "a price must be 0 or more");
             }
         }
     }
@@ -253,8 +240,6 @@ private:
 
     void Prestige() {
         for (const auto& [category, tiers] : data_.PrestigeResourceTiers) Tiers(tiers, ToString(category));
-        Require(data_.PrestigePerLand >= 0 && data_.PrestigeProductionBoost >= 0, "constants", "PrestigePerLand",
-                "prestige cannot fall with land, nor production with prestige");
         Require(data_.PrestigeResourceTiers.size() == 3, "prestige", "Food", "Food, Wood and Science need tiers");
         Require(data_.PrestigeTileCountTiers.size() == data_.MapCampaign.Maps.size(), "prestige", "Land map",
                 "each map needs tiers for its land");
@@ -270,9 +255,7 @@ private:
             const auto require = [&](bool holds, std::string_view rule) { Require(holds, "campaign", map.Name, rule); };
             require(map.PrestigeGate > gate, "the gates must rise");
             gate = map.PrestigeGate;
-            require(map.PriceScale > 1 && map.Start >= 0, "the price must grow with the land");
-            require(map.BanditSmallCost > 0 && map.BanditMediumCost > 0 && map.BanditBigCost > 0,
-                    "bandits must cost something");
+            require(map.PriceScale > 1, "the price must grow with the land");
             if (i >= data_.PrestigeTileCountTiers.size() || data_.PrestigeTileCountTiers[i].Thresholds.empty())
                 continue;
             const double last = data_.PrestigeTileCountTiers[i].Thresholds.back();
@@ -298,8 +281,17 @@ private:
             const auto require = [&, row = std::string_view(id)](bool holds, std::string_view rule) {
                 Require(holds, "research", row, rule);
             };
-            require(!tech.Cost.empty() && tech.Cost[0][ResourceType::Science] > 0, "research costs science");
             require(tech.Tier >= 1 && tech.Tier <= 5, "the tier must be 1 to 5");
+            const bool isLand = tech.Type == TechType::TileUnlock;
+            require(isLand ? tech.Terrain != TerrainType::Count : tech.Building != Count,
+                    "it needs the terrain or building that it is for");
+            require(tech.Type != TechType::Refinery || data_.CollectedResources.contains(tech.Building),
+                    "a refinery needs inputs");
+            require(!(isLand || tech.Type == TechType::Infrastructure) || !tech.AmountUnlock.empty() ||
+                        !tech.LevelUnlock.empty(),
+                    "it needs a list of what its levels bring");
+            for (const std::vector<int>* list : {&tech.AmountUnlock, &tech.LevelUnlock})
+                require(list->empty() || (list->front() > 0 && std::ranges::is_sorted(*list)), "its lists must rise");
             require(ChangesWithItsLastLevel(tech), "its last level changes nothing");
             for (size_t i = 0; i < tech.Prereq.size(); ++i) {
                 const TechtreeEntry* other = techs.Find(tech.Prereq[i]);
@@ -430,7 +422,6 @@ private:
             "Pu.Prd.Food.2", "Pu.Prd.Food.3", "Misc.2ndGovToolDrop", "Misc.SetGovernorTime"};
         for (const char* id : kNeeded) Require(data_.ItemDefinitions.contains(id), "items", id, "the game asks for it");
         for (const auto& [id, item] : data_.ItemDefinitions) {
-            Require(item->GemPrice >= 0, "items", id, "the price must be 0 or more");
             if (const auto* chest = dynamic_cast<const ItemInfoLChest*>(item.get())) {
                 Require(data_.LootTableData.contains(chest->DropTableId), "items", id,
                         "unknown table " + chest->DropTableId);
@@ -443,7 +434,6 @@ private:
                         "its card tells of a guarantee");
             }
             CheckTool(id, *item);
-            Require(item->CooldownSec >= 0, "items", id, "the cooldown must be 0 or more");
             Require(GivesSomething(*item), "items", id, "it gives nothing");
             if (const auto* upgrade = dynamic_cast<const ItemInfoPermaUpgrade*>(item.get())) {
                 Require(upgrade->Type != ResourceUpgradeType::AP && upgrade->Type != ResourceUpgradeType::AT, "items",
@@ -484,6 +474,10 @@ private:
                     data_.LootTableData.contains(entry.DropId) || data_.ItemDefinitions.contains(entry.DropId);
                 Require(isKnown && !entry.DropId.starts_with("Misc"), "loot", table, "it cannot hold " + entry.DropId);
             }
+            const auto isAlways = [](const DropTableEntry& entry) { return entry.Weight == -1; };
+            const auto isDrawn = [](const DropTableEntry& entry) { return entry.Weight > 0; };
+            Require(std::ranges::all_of(entries, isAlways) || std::ranges::all_of(entries, isDrawn), "loot", table,
+                    "its weights are all -1, for always, or all above 0");
             const auto* odds = std::ranges::find(kOdds, std::string_view(table), &Odds::table);
             const bool isAsTold =
                 odds == std::end(kOdds) || std::ranges::equal(entries, odds->percents, {}, &DropTableEntry::Weight);
@@ -493,16 +487,8 @@ private:
         }
     }
 
-    /// What the player pays, and what he gets for it, in the tables that go by level, day or place.
+    /// What the player pays, and what he gets for it, in the tables that go by level or day.
     void Amounts() {
-        const auto arePrices = [](const ResourceList& cost) {
-            return std::all_of(cost.begin(), cost.end(), [](const auto& entry) { return entry.V > 0; });
-        };
-        for (size_t level = 0; level < data_.TechtreeBasicUpgradeData.Data.size(); ++level) {
-            const TechtreeBasicUpgradeData::Entry& entry = data_.TechtreeBasicUpgradeData.Data[level];
-            Require(entry.Cost >= 1 && entry.Multiplier >= 1, "research-levels", std::to_string(level),
-                    "cost and multiplier must be 1 or more");
-        }
         for (const std::vector<double>* intake : {&data_.UniIntake, &data_.AcaIntake}) {
             Require(!intake->empty() && intake->front() > 0 && std::ranges::is_sorted(*intake), "intake", "1",
                     "it must be above 0 and rise with the level");
@@ -517,17 +503,8 @@ private:
         }
         for (size_t day = 0; day < data_.DailyRewardData.size(); ++day) {
             const auto& [gems, boosts, green, blue] = data_.DailyRewardData[day];
-            Require(std::min({gems, boosts, green, blue}) >= 0 && gems + boosts + green + blue > 0, "daily-rewards",
-                    std::to_string(day + 1), "a day must give something and take nothing");
-        }
-        for (const auto& [map, shrines] : data_.MapDataAugmentation.Map) {
-            for (const auto& [id, shrine] : shrines) {
-                const auto isBoost = [](const ShrineBoost& boost) { return boost.Multiplier >= 1; };
-                Require(arePrices(shrine.AdditionalCost) && std::ranges::all_of(shrine.ProdBoosts, isBoost) &&
-                            std::ranges::all_of(shrine.CartBoosts, isBoost),
-                        "shrines", std::to_string(map) + "," + std::to_string(id),
-                        "the price must be above 0 and the multiplier 1 or more");
-            }
+            Require(gems + boosts + green + blue > 0, "daily-rewards", std::to_string(day + 1),
+                    "a day must give something");
         }
     }
 

@@ -32,7 +32,9 @@ std::vector<BuildingType> Kinds() {
                BalanceTools::IsGlobalResourceProvider(type) || !GameRules::IsUpgradableBuilding(type) ||
                TechStateTools::IsBuildingNotImplementedYet(type) || !BalanceTools::Data().BuildCostBaseTable.Find(type);
     });
-    std::ranges::stable_sort(kinds, {}, TechStateTools::GetBuildingTechTier);
+    // What no research unlocks is as simple as the first of those.
+    std::ranges::stable_sort(kinds, {},
+                             [](BuildingType type) { return std::max(1, TechStateTools::GetBuildingTechTier(type)); });
     return kinds;
 }
 

@@ -126,6 +126,7 @@ public:
     CondHelper HasAmountBuildingsWithLevel(BuildingType buildingType, int amount, int level) const;
     CondHelper HasGovernor(int amount) const;
     CondHelper HasLandAmount(int amount) const;
+    /// Never holds: no system looks at this condition yet.
     CondHelper HasResearch(const std::string& techId, int minLevel) const;
     CondHelper PlayerIsGainingPrestige() const;
     CondHelper QuestComplete(const std::string& questId) const;

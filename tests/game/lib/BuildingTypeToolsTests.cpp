@@ -50,7 +50,7 @@ TEST(BuildingTypeIter, OrdersByCastleLevel) {
         }
     });
     const auto& types = BuildingTypeIter::Types();
-    ASSERT_EQ(types.size(), 63u);
+    ASSERT_EQ(types.size(), std::size(EnumNames<BuildingType>::entries) - 3) << "two towers and Count are no buildings";
     EXPECT_THAT(std::vector(types.begin(), types.begin() + 13),
                 ElementsAreArray({Foodgatherer, FoodStore, Woodcutter, Sawmill, Stockpile, Shaman, Library, University,
                                   Settlement, Farm, Village, UnlockShrine, Hunter}));

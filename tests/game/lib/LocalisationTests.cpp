@@ -14,13 +14,14 @@ using testing::ThrowsMessage;
 namespace game {
 namespace {
 
-/// The game's English beside a little Polish: three plural forms, and placeholders in another order.
+/// The game's English beside a little Polish: three plural forms, and placeholders in another order. Its code stays
+/// free for the game's own Polish.
 class SecondLanguage : public testing::Test {
 protected:
     static void SetUpTestSuite() {
         static bool isAdded = false;
         if (std::exchange(isAdded, true)) return;
-        Localisation::Main().AddLanguage({"pl", "Polski"},
+        Localisation::Main().AddLanguage({"pl-test", "Polski"},
                                          "Label/QuestClaimALandStep\tpole||{AMOUNT} pola||{AMOUNT} pól\n"
                                          "GuideQuest/Upgrade\tPoziom {1}: {0}\tNote.\n"
                                          "Building/Farm\tGospodarstwo -- rolne\n"
@@ -39,8 +40,8 @@ TEST_F(SecondLanguage, IsShownFromTheChangeOn) {
 
     int changes = 0;
     const auto listening = texts.onLanguageChanged.Subscribe([&] { ++changes; });
-    EXPECT_TRUE(texts.SetCurrent("pl"));
-    EXPECT_TRUE(texts.SetCurrent("pl"));
+    EXPECT_TRUE(texts.SetCurrent("pl-test"));
+    EXPECT_TRUE(texts.SetCurrent("pl-test"));
     EXPECT_FALSE(texts.SetCurrent("xx"));
     EXPECT_EQ(changes, 1);
     EXPECT_EQ(tiles(1), "pole");
@@ -133,7 +134,7 @@ TEST(Texts, LookTheSameInEveryLanguage) {
         for (const std::string_view term : texts.Terms()) {
             const std::string* translation = texts.Translation(term);
             if (!translation) {
-                EXPECT_EQ(code, "pl") << "lacks " << term;  // that one belongs to the tests above
+                EXPECT_EQ(code, "pl-test") << "lacks " << term;  // that one belongs to the tests above
                 continue;
             }
             EXPECT_EQ(TagsIn(*translation), TagsIn(*texts.Source(term))) << code << " " << term;

@@ -23,8 +23,8 @@ Test: Column
     textOf("replaced")->SetText("12");
 
     Localisation& texts = Localisation::Main();
-    texts.AddLanguage({"pl", "Polski"}, "Button/Collect\tZbierz");
-    texts.SetCurrent("pl");
+    texts.AddLanguage({"pl-test", "Polski"}, "Button/Collect\tZbierz");
+    texts.SetCurrent("pl-test");
     EXPECT_EQ(textOf("named")->Text(), "Zbierz");
     EXPECT_EQ(textOf("replaced")->Text(), "12") << "what code has written stays";
     texts.SetCurrent("en");

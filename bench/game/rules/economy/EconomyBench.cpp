@@ -146,7 +146,7 @@ void ApplyResult(benchmark::State& state) {
 }
 
 void Sizes(benchmark::internal::Benchmark* bench) {
-    bench->Arg(FullSize(300))->Arg(FullSize(1000))->Arg(FullSize(1250))->Unit(benchmark::kMillisecond);
+    bench->Arg(FullSize(100))->Arg(FullSize(300))->Arg(FullSize(1000))->Unit(benchmark::kMillisecond);
 }
 
 BENCHMARK(SolverLibraryAlone)->Apply(Sizes);

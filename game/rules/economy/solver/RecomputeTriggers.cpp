@@ -125,7 +125,8 @@ public:
 };
 SYSTEM(TriggerRouteRecomputeOnResearchChange)
 
-/// More carts were sent to a producer than it could load: once that has ended, they are needed elsewhere.
+/// Only old saves still mark producers to which more carts were sent than they could load. Once such a mark has gone,
+/// those carts are needed elsewhere.
 class TriggerRouteRecomputeOnOvercommitedCellEmpty : public IInitializeSystem,
                                                      public IExecuteSystem,
                                                      public ITearDownSystem {

@@ -4,6 +4,7 @@
 #include "game/rules/devtools/Kingdom.h"
 #include "game/rules/frame/SettingUp.h"
 #include "game/rules/quests/CreateNewQuestsSystem.h"
+#include "game/rules/quests/GuideQuests.h"
 #include "game/rules/quests/PassedQuests.h"
 #include "game/rules/quests/QuestScripts.h"
 #include "tests/game/Realm.h"
@@ -30,6 +31,12 @@ struct QuestScripts : testing::Test {
     }
     bool IsComplete(const std::string& id) { return CreateNewQuestsSystem::IsQuestComplete(contexts, id); }
     bool IsThere(const std::string& id) { return quests.GetEntityWithQuestId(id); }
+    /// How many a new player can see.
+    static int Goals() {
+        return static_cast<int>(std::ranges::count_if(AllGoals(true), [](const Goal& goal) {
+            return goal.what != Goal::Unlock && goal.when != Goal::WithNewGuideQuests;
+        }));
+    }
     State_States StateOf(const std::string& id) { return quests.GetEntityWithQuestId(id)->state().Value; }
 
     /// The quests that wait for the OK of their message.
@@ -93,7 +100,7 @@ TEST_F(QuestScripts, NameOnlyWhatExists) {
 
 TEST_F(QuestScripts, BeginWhereThePlayerIs) {
     BeginWith({});
-    EXPECT_EQ(quests.GetGroup(QuestMatcher::GuideQuest)->count(), 24);
+    EXPECT_EQ(quests.GetGroup(QuestMatcher::GuideQuest)->count(), Goals());
     EXPECT_TRUE(IsThere(game::QuestScripts::kTutorial));
     EXPECT_TRUE(quests.GetEntityWithStepId(game::QuestScripts::kLastGuidedStep));
     realm.PlayFrames(3);
@@ -253,7 +260,7 @@ TEST_F(QuestScripts, DevelopersCanEndThemAll) {
     realm.PlayFrames(6);
     EXPECT_TRUE(CreateNewQuestsSystem::IsTutorialComplete(contexts));
     EXPECT_TRUE(IsComplete("NQ_DISABLE_HUD")) << "it showed what it had hidden";
-    EXPECT_EQ(quests.GetGroup(QuestMatcher::GuideQuest)->count(), 24);
+    EXPECT_EQ(quests.GetGroup(QuestMatcher::GuideQuest)->count(), Goals());
 }
 
 }  // namespace

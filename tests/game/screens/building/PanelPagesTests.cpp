@@ -197,6 +197,7 @@ TEST_F(PanelPages, CollectNothingOnATradeRoute) {
     };
     hut.isResourceProducerAutoStart(false);
     CellStateTools::RemoveCellStateFlags(hut, CellStates::AffectedByVillage);
+    realm->Castle().resourceTable().Amount.Clear();  // there is room
     for (const bool isBoosted : {false, true}) {
         if (isBoosted) hut.ReplaceGridPosition(HexCoord{3, 3});
         stock(5);

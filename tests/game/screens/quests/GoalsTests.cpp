@@ -1,3 +1,4 @@
+#include <map>
 #include <set>
 
 #include "engine/ui/Label.h"
@@ -34,6 +35,15 @@ protected:
             if (list.Child(i)->IsActive()) texts.push_back(Below(*list.Child(i), "text")->Get<engine::Label>()->Text());
         return texts;
     }
+    /// What the open goals say, in the order of their ids.
+    std::vector<std::string> OpenGoals() const {
+        std::map<std::string, std::string> byId;
+        for (const QuestEntity* goal : contexts->quest->GetGroup(QuestMatcher::GuideQuest)->GetEntities())
+            if (goal->state().Value != State_States::Hidden) byId[goal->questId().Value] = goal->description().Short();
+        std::vector<std::string> texts;
+        for (const auto& [id, text] : byId) texts.push_back(text);
+        return texts;
+    }
 };
 
 TEST_F(GoalLists, ShowGoalsUntilTheirRewardIsCollected) {
@@ -41,9 +51,11 @@ TEST_F(GoalLists, ShowGoalsUntilTheirRewardIsCollected) {
     Play(1.5f);
     const SceneObject& list = *Below(*screen, "goals");
     const SceneObject &badge = *list.Find("badge"), &arrow = *list.Find("arrow");
-    EXPECT_THAT(Texts(*list.Find("rows")), testing::ElementsAre("Upgrade Foraging Hut to <nobr>lvl 25</nobr>",
-                                                                "Upgrade Castle to <nobr>lvl 2</nobr>",
-                                                                "Upgrade Food Store to <nobr>lvl 5</nobr>"));
+    const std::vector<std::string> open = OpenGoals();
+    ASSERT_GE(open.size(), 3u);
+    EXPECT_EQ(Texts(*list.Find("rows")), std::vector(open.begin(), open.begin() + 3));
+    const auto castle =
+        static_cast<int>(std::ranges::find(open, "Upgrade Castle to <nobr>lvl 2</nobr>") - open.begin());
     EXPECT_FALSE(badge.IsActive());
     EXPECT_FALSE(arrow.IsActive());
 
@@ -58,12 +70,11 @@ TEST_F(GoalLists, ShowGoalsUntilTheirRewardIsCollected) {
     ASSERT_EQ(view, UiController::Instance()->GuideQuestOverviewUiView.Get());
 
     const SceneObject& goals = *Below(view->Object(), "goal")->Parent();
-    EXPECT_EQ(Texts(goals).size(), 3u);
+    ASSERT_EQ(Texts(goals), open);
     const auto collect = [&](int row) { return Below(*goals.Child(row), "collect")->Get<engine::Button>(); };
-    EXPECT_FALSE(collect(0)->IsInteractable());
-    ASSERT_TRUE(collect(1)->IsInteractable());
+    for (int row = 0; row < std::ssize(open); ++row) EXPECT_EQ(collect(row)->IsInteractable(), row == castle);
     const double before = realm->Stock()[ResourceType::Fruit];
-    for (int i = 0; i < 2; ++i) collect(1)->OnSubmit();
+    for (int i = 0; i < 2; ++i) collect(castle)->OnSubmit();
     Play(0.5f);
     EXPECT_EQ(realm->Stock()[ResourceType::Fruit], before + 100);
     EXPECT_THAT(Texts(goals), testing::Contains("Claim another grassland")) << "makes way for the next";

@@ -92,12 +92,13 @@ TEST_F(FirstStart, CanBeAnsweredInAWideWindow) {
 }
 
 TEST_F(FirstStart, OffersEachLanguageThatIsReady) {
-    Localisation::Main().AddLanguage({"it", "Italiano"}, "Consent/Accept\tAccetto");
-    Localisation::Main().AddLanguage({"nl", "Nederlands", false}, "");
+    Localisation::Main().AddLanguage({"eo", "Esperanto"}, "Consent/Accept\tAkceptu");
+    Localisation::Main().AddLanguage({"la", "Latina", false}, "");
     Start();
-    EXPECT_EQ(Languages().size(), 3u);
-    PressLanguage("Italiano");
-    EXPECT_EQ(Scenes::Find("accept")->GetInChildren<engine::Label>()->Text(), "Accetto");
+    const auto ready = std::ranges::count(Localisation::Main().Languages(), true, &Localisation::Language::enabled);
+    EXPECT_EQ(std::ssize(Languages()), ready);
+    PressLanguage("Esperanto");
+    EXPECT_EQ(Scenes::Find("accept")->GetInChildren<engine::Label>()->Text(), "Akceptu");
     EXPECT_EQ(PageView::FileOf("privacy"), "privacy_en.html") << "it has no page of its own";
     Press("accept");
     EXPECT_TRUE(IsThere("terms"));
