@@ -172,8 +172,8 @@ void SaveToCloudSystem::UploadWhenDue(const GameSavedEvent& saved) {
     if (!MayGoByItself(contexts_)) return;
     if (!isForced && !TransactionTools::HasUnconfirmedChest(*contexts_.gameMetaState)) {
         if (!IsWorthIt(contexts_)) return;
-        if (BackendChoice::IsBuiltIn() ? IsUploadedForToday(contexts_) : IsStoredThere() && !IsDue()) return;
-        if (RealTime() - app.lastCloudSave().LastSaveEngineSecond < kSaveDelaySeconds) return;
+        const bool isFresh = RealTime() - app.lastCloudSave().LastSaveEngineSecond < kSaveDelaySeconds;
+        if (BackendChoice::IsBuiltIn() ? isFresh || IsUploadedForToday(contexts_) : IsStoredThere() && !IsDue()) return;
     }
     app.ReplaceLastCloudSave(RealTime() - kSaveDelaySeconds - 30);
     LogAction("AutoSaveDaily");
