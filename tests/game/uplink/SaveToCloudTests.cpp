@@ -279,6 +279,23 @@ TEST_F(SaveToCloudTests, ALoginTellsWhetherAnotherMachineHasPlayedOn) {
     EXPECT_EQ(loadsAfter(login), 1u);
 }
 
+TEST_F(SaveToCloudTests, WhoHadSignedInWithAnEarlierVersionLosesNothingToAnotherMachine) {
+    key = std::string(32, 'a');
+    AccountHandler::Instance()->GplayLogin(true, false);
+    Play(5);
+    contexts().gameMetaState->ReplaceQuestCompletedState({{"NQ_END"}});
+    Info().IsGuest = SaveGameInfo().IsGuest;  // his save does not tell
+    Info().UnsentActs = 1;
+    LoginResponseData login;
+    login.SaveGameStart = Info().SaveStart;
+    login.SaveGameDeviceId = "other";
+    login.SaveGameVersionCode = "20270203T04050700";
+    saves = 0;
+    ServerSaves::Instance()->CheckForSavegameConflict(login);
+    Play(2);
+    EXPECT_EQ(saves, 1);
+}
+
 TEST_F(SaveToCloudTests, WhatGoesWrongIsReportedWithTheGameAsItWas) {
     SolveProblem problem{.kind = "TooLong", .milliseconds = 16000, .messages = "slow"};
     SolveProblem::Listener().load()(contexts(), problem);
