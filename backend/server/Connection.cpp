@@ -17,6 +17,7 @@ constexpr size_t kLongestHeaders = size_t{64} << 10;
 constexpr size_t kMostWeight = size_t{512} << 20;
 constexpr size_t kPlace = size_t{256} << 10;  // what a connection weighs by itself, with its thread
 constexpr int kMostWorking = 4;               // a save takes many times its size while it is read
+constexpr size_t kFew = 3;                    // connections, as a game may have
 constexpr auto kMoment = std::chrono::milliseconds(250);
 
 uint32_t IpOf(int socket) {
@@ -72,7 +73,7 @@ bool Connection::All::DropSlowest(Time begunBefore) {
     return true;
 }
 
-/// The addresses take turns, however many connections each has. One turn is always left to others.
+/// The addresses take turns, however many connections each has. The last turn is for those that have few.
 void Connection::All::GiveTurns() {
     const auto rank = [](const Connection& connection) {
         return std::pair(connection.address_->lastTurn, connection.end_);
@@ -80,14 +81,13 @@ void Connection::All::GiveTurns() {
     while (working_ < kMostWorking) {
         Connection* next = nullptr;
         for (Connection* each : open_) {
-            const bool mayWork =
-                each->step_ == Step::Waiting && !each->IsDropped() && each->address_->working < kMostWorking - 1;
+            const bool mayWork = each->step_ == Step::Waiting && !each->IsDropped() &&
+                                 (working_ < kMostWorking - 1 || each->address_->open <= kFew);
             if (mayWork && (!next || rank(*each) < rank(*next))) next = each;
         }
         if (!next) return;
         next->step_ = Step::Working;
         next->address_->lastTurn = ++turns_;
-        ++next->address_->working;
         ++working_;
         next->turn_.release();
     }
@@ -135,7 +135,6 @@ void Connection::EndWork() {
     if (step_ != Step::Working) return;
     step_ = Step::Answer;
     --all_.working_;
-    --address_->working;
     all_.GiveTurns();
 }
 

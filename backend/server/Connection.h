@@ -42,7 +42,6 @@ public:
         friend class Connection;
         struct Address {
             size_t open = 0, weight = 0;  // its connections, and theirs together
-            int working = 0;
             int64_t lastTurn = 0;
         };
         void Weigh(Connection& connection, size_t weight);

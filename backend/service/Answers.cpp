@@ -137,10 +137,13 @@ Answers::Answer Answers::Login() {
 }
 
 Answers::Answer Answers::SaveGame(SaveGameRequestData data) {
+    isSaveLost_ = true;  // the disk may be full, or the game later than this backend
     MakePlain(data);
     Upload upload(data.SaveGame);
     const std::string save = Stored(std::exchange(data.SaveGame, {}));
-    return store_.Do([&](Store::Tables& tables) { return Decide(tables, data, save, upload); });
+    Answer answer = store_.Do([&](Store::Tables& tables) { return Decide(tables, data, save, upload); });
+    isSaveLost_ = !answer;
+    return answer;
 }
 
 /// Whether the save is taken. One that is not must never be lost, nor take the place of a later one.
@@ -205,7 +208,9 @@ Answers::Answer Answers::Decide(Store::Tables& tables, const SaveGameRequestData
     return Taken(next);
 }
 
+/// The running game gives way to what is loaded, and has been sent before to be kept.
 Answers::Answer Answers::LoadGame() {
+    if (isSaveLost_) return nullptr;
     auto answer = std::make_shared<game::LoadGameResponseData>();
     const auto slot = store_.Do([&](Store::Tables& tables) {
         auto found = Find(tables, bundle_.Pw);

@@ -61,7 +61,7 @@ private:
     const bool isRoomShort_;
     std::string maker_;  // asked once: a bundle shows one password
     size_t roomForReports_, roomForSaves_ = size_t{8} << 20;
-    bool hasFailed_ = false;
+    bool hasFailed_ = false, isSaveLost_ = false;
 };
 
 }  // namespace backend

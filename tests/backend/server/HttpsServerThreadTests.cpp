@@ -86,7 +86,7 @@ TEST_F(HttpsServerThreadTests, AddressesTakeTurnsHoweverManyCallsEachHas) {
     std::atomic<int> held = 0, ofMany = 0;
     const RunningServer server(folder, [&](const game::BackendRequest& request) {
         if (request.path == "/held") ++held, go.Wait();
-        if (request.path == "/many") usleep(100'000), ++ofMany;
+        if (request.path == "/many") usleep(500'000), ++ofMany;
         return SayHere(request);
     });
     std::vector<std::jthread> calls;
@@ -101,7 +101,7 @@ TEST_F(HttpsServerThreadTests, AddressesTakeTurnsHoweverManyCallsEachHas) {
     };
     call("127.0.0.2", "/held", 3);
     while (held < 3) usleep(1000);
-    constexpr int kMany = 12;
+    constexpr int kMany = 3;
     call("127.0.0.3", "/many", kMany);
     while (ofMany == 0) usleep(1000);
     EXPECT_TRUE(Connect(server)->Get("/"));

@@ -436,6 +436,29 @@ TEST_F(ServiceSaveTests, OfCallsThatGoOnFromTheSameSaveTheLatestHolds) {
     EXPECT_EQ(restored.Save(packAfter(5)), "saved") << "it names what is stored";
 }
 
+TEST_F(ServiceSaveTests, NoGameGivesWayBeforeItIsKept) {
+    Machine machine = MachineOf('a');
+    const std::string save = Pack();
+    EXPECT_EQ(machine.Save(save), "saved");
+    Database(settings.file).Run("CREATE TRIGGER full BEFORE INSERT ON slot BEGIN SELECT RAISE(ABORT, ''); END");
+    auto other = std::make_shared<SaveGameRequestData>();
+    other->SaveGame = save;
+    other->DeviceId = "other";
+    RequestBundle bundle{.Id = 1, .SaveId = machine.saveId, .Pw = machine.password, .Version = 1, .Requests = {}};
+    bundle.Requests.push_back({.Type = RequestType::SaveGame, .Id = 1, .Payload = other, .Response = {}, .Done = {}});
+    bundle.Requests.push_back({.Type = RequestType::LoadGame,
+                               .Id = 2,
+                               .Payload = std::make_shared<RequestData>(),
+                               .Response = {},
+                               .Done = {}});
+    const BackendReply reply =
+        Call(BackendPaths::kFunction, Messages::Envelope(Messages::Pack(bundle)), machine.credentials);
+    const ResponseBundle answer =
+        Messages::UnpackResponses(StringSerializationApi::Deserialize<JsonEnvelope>(reply.body).D);
+    EXPECT_FALSE(dynamic_cast<const LoadGameResponseData*>(answer.Responses.value().at(1).Payload.get()));
+    EXPECT_EQ(machine.Load(), save);
+}
+
 TEST_F(ServiceSaveTests, TheBestAndTheNewestOfTheOtherSavesAreKept) {
     Machine machine = MachineOf('a'), other = MachineOf('a', "other");
     const std::string save = Pack();
