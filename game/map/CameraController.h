@@ -45,10 +45,12 @@ public:
     void ShowWithin(const GameEntity& cell, engine::Rect part);
     /// The same for as long as something covers the rest of the screen.
     void StepAside(const GameEntity& cell, engine::Rect part);
-    /// Ends the way aside or back, wherever it has come to. Answers whether it is aside.
+    /// Ends the way back, wherever it has come to. Answers whether it is aside.
     bool StayAside();
     /// Back to where it stood before it stepped aside, unless something else has moved it since.
     void StepBack();
+    /// By itself, to some place.
+    bool IsMoving() const { return moveTween_.IsPlaying(); }
     /// Rises while the player moves the map himself.
     int Moves() const { return moves_; }
     /// Goes once around what it looks at.

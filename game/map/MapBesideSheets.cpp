@@ -57,18 +57,21 @@ public:
             places = {BelowCounters(room), room.tools, Goals(room)};
         }
         const bool isNew = shown_ != cell || view_ != view;
-        const bool hasChanged = isNew || places_ != places;
+        hasChanged_ |= isNew || places_ != places;
         shown_ = cell;
         view_ = view;
         places_ = places;
-        CameraController* camera = cell && hasChanged ? CameraController::Instance() : nullptr;
+        CameraController* camera = cell && std::exchange(hasChanged_, false) ? CameraController::Instance() : nullptr;
         if (!camera) return;
         if (isNew) moves_ = camera->Moves();
-        // Also on its way there, which may no longer lead to a clear place.
-        if (std::exchange(goesBack_, false) || isAside_) isAside_ = camera->StayAside();
+        if (std::exchange(goesBack_, false)) isAside_ = camera->StayAside();
         const bool looksElsewhere = moves_ != camera->Moves() || (isToChoose && !camera->Shows(*cell, {0, 0, 1, 1}));
+        if (looksElsewhere) return;
         const std::vector<Rect> parts = ClearParts();
-        if (looksElsewhere || std::ranges::any_of(parts, [&](Rect part) { return camera->Shows(*cell, part); })) return;
+        if (std::ranges::any_of(parts, [&](Rect part) { return camera->Shows(*cell, part); })) {
+            hasChanged_ = camera->IsMoving();  // to where it may be hidden
+            return;
+        }
         camera->StepAside(*cell, Roomiest(parts, *camera));
         isAside_ = true;
     }
@@ -134,7 +137,7 @@ private:
     const UiViewBehaviour* view_ = nullptr;
     std::array<Rect, 3> places_;  // what sheet and counters leave; the sheet's tools, and the goals
     int moves_ = 0;               // of the map, when the sheet opened
-    bool isAside_ = false, goesBack_ = false;
+    bool hasChanged_ = false, isAside_ = false, goesBack_ = false;
     float waits_ = 0;  // seconds until the map goes back
 };
 const engine::Registered<MapBesideSheets> kMapBesideSheets{"MapBesideSheets"};

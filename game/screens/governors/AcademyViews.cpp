@@ -102,9 +102,9 @@ private:
     using Text = engine::Ref<engine::Label>;
 
     void ShowNothing() {
-        for (const Text* label : {&currentLevel_, &nextLevel_, &resourceAmount_}) (*label)->SetText("");
+        // What stands below says that nobody learns.
+        for (const Text* label : {&currentLevel_, &nextLevel_, &resourceAmount_, &text_}) (*label)->SetText("");
         arrow_->SetActive(false);
-        text_->SetText("<color=#cccccc>" + T("Label/TrainingNotActive"));
         bar_->Reset();
     }
 

@@ -1,6 +1,9 @@
 #include "game/screens/quests/TutorialHighlightController.h"
 
+#include <algorithm>
+
 #include "engine/base/Log.h"
+#include "engine/input/Input.h"
 #include "engine/render/Camera.h"
 #include "engine/render/Renderer.h"
 #include "engine/scene/Scenes.h"
@@ -143,8 +146,10 @@ void TutorialHighlightController::FollowTarget() {
     UncoverTarget(place);
 }
 
-/// Lists may stand in lists, and grow or shrink while the player looks at them.
+/// Lists may stand in lists, and grow or shrink while the player looks at them. Nothing moves under his finger: a
+/// button that is pressed may reach out of its list.
 void TutorialHighlightController::BringIntoView(const engine::RectTransform& target) {
+    if (std::ranges::any_of(engine::Input::Pointers(), &engine::Pointer::isDown)) return;
     for (const engine::SceneObject* object = &target.Object(); object; object = object->Parent()) {
         auto* list = object->Get<engine::ScrollView>();
         if (list && !ScrollViewExt::IsChildFullyVisible(*list, target)) ScrollViewExt::CenterOnItem(*list, target, 0);

@@ -34,6 +34,7 @@ private:
         ViewModelContext& viewModel = *Contexts::sharedInstance().viewModel;
         const double eta = viewModel.hasNextSettlementCost() ? viewModel.nextSettlementCost().Eta : 0;
         if (eta == lastEta_ || (std::isnan(eta) && std::isnan(lastEta_))) return;
+        if (eta <= 0 && lastEta_ > 0 && std::isfinite(lastEta_)) return Hide();  // there is nothing left to wait for
         lastEta_ = eta;
         std::string value = "0";
         if (eta > 0) {

@@ -1,3 +1,4 @@
+#include "engine/ui/ScrollView.h"
 #include "engine/ui/Selectable.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameEventsContext.h"
@@ -14,6 +15,7 @@ namespace game {
 namespace {
 
 using engine::SceneObject;
+using engine::Template;
 using Place = ShowMessageAction_Locations;
 
 /// The tutorial's own part of the interface over a few buttons.
@@ -34,7 +36,7 @@ Test: Area + UiController
     inner: Area at=right w=200 h=100 + Box(next) + Button + TutorialUiTarget(INNER)
   high: Area at=top w=600 h=100 y=-140 + Box(go) + Button + TutorialUiTarget(HIGH)
 )");
-        tutorial = engine::Template::Instantiate<TutorialHighlightController>("Tutorial");
+        tutorial = Template::Instantiate<TutorialHighlightController>("Tutorial");
         message = tutorial->Object().Get<TutorialMessage>();
         const auto hear = [this](const char* path, const char* name) {
             auto* button = Find<engine::Button>(test, path);
@@ -108,6 +110,25 @@ TEST_F(TutorialViews, FollowsATargetThatIsBuiltAnew) {
     engine::RunFrame();
     EXPECT_TRUE(IsShown("arrow"));
     EXPECT_TRUE(IsShown("frame"));
+}
+
+TEST_F(TutorialViews, AButtonStaysUnderTheFingerThatPressesIt) {
+    Template::Read("list.ui", R"(
+Scrolled: List at=center w=600 h=400
+  content: pad=20,0
+  Area h=300
+  row: MainButton("Row") h=104 + TutorialUiTarget(ROW)
+  Area h=600
+)");
+    SceneObject* list = Template::Instantiate("Scrolled", test);
+    engine::RunFrame();
+    list->Get<engine::ScrollView>()->SetVerticalPosition(0.53f);  // at the upper edge
+    auto* row = Below(*list, "row")->Get<engine::Button>();
+    row->Keep(row->Clicked().Subscribe([this] { clicked.emplace_back("row"); }));
+    tutorial->HighlightUi("ROW", true, false);
+    engine::RunFrame();
+    Play("tap Tutorial/frame");
+    EXPECT_THAT(clicked, testing::ElementsAre("row"));
 }
 
 /// The buttons of the main screen make way for panels, which also open by themselves.
