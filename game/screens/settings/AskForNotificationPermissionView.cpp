@@ -20,7 +20,7 @@ public:
     }
     void OnPreShow() override {
         UiViewBehaviour::OnPreShow();
-        lastEta_ = -1;
+        lastEta_ = kNone;
         ShowEta();
         const bool canHelp =
             LocalNotifications::AreNotificationsAllowedInSystem() || LocalNotifications::CanWeAskForPermissions();
@@ -30,11 +30,15 @@ public:
     void OnFrame() override { ShowEta(); }
 
 private:
+    static constexpr double kNone = -1;
+
+    /// Closes when a time that it has shown is over. While none is known, what it says stays.
     void ShowEta() {
         ViewModelContext& viewModel = *Contexts::sharedInstance().viewModel;
         const double eta = viewModel.hasNextSettlementCost() ? viewModel.nextSettlementCost().Eta : 0;
-        if (eta == lastEta_ || (std::isnan(eta) && std::isnan(lastEta_))) return;
-        lastEta_ = eta;
+        if (eta == lastEta_ || (std::isnan(eta) && lastEta_ != kNone)) return;
+        const bool isOver = std::exchange(lastEta_, eta) > 0 && eta <= 0;
+        if (isOver) return Hide();
         std::string value = "0";
         if (eta > 0) {
             value = "<style=attn_green>";
@@ -47,7 +51,7 @@ private:
     Ref<Label> etaText_{this, "etaText"};
     Ref<SceneObject> notificationsDisabledHint_{this, "notificationsDisabledHint"};
     Ref<Button> okButton_{this, "okButton"};
-    double lastEta_ = -1;
+    double lastEta_ = kNone;
 };
 const engine::Registered<AskForNotificationPermissionView, UiViewBehaviour> kAskForNotificationPermissionView{
     "AskForNotificationPermissionView"};

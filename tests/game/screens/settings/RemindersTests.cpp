@@ -1,0 +1,29 @@
+#include <cmath>
+
+#include "game/entities/ViewModelContext.h"
+#include "game/widgets/UiController.h"
+#include "tests/game/screens/RealmViews.h"
+
+namespace game {
+namespace {
+
+TEST_F(RealmViews, TheOfferToRemindEndsWithTheTimeThatItNames) {
+    engine::Template::Instantiate("Interface");
+    UiController& ui = *UiController::Instance();
+    const auto isOpenAt = [&](double eta) {
+        contexts->viewModel->ReplaceNextSettlementCost({}, IsBuildCommandExecutable_State{}, {}, {}, eta, 0);
+        engine::RunFrame();
+        return ui.CurrentView() == ui.AskForNotificationPermissionView.Get();
+    };
+    isOpenAt(50);
+    ui.ShowAskForNotificationsPermissionView();
+    EXPECT_TRUE(isOpenAt(0.1));
+    EXPECT_TRUE(isOpenAt(NAN)) << "the rates are not known for a moment";
+    EXPECT_FALSE(isOpenAt(0));
+
+    ui.ShowAskForNotificationsPermissionView();
+    EXPECT_TRUE(isOpenAt(0)) << "it has named no time";
+}
+
+}  // namespace
+}  // namespace game
