@@ -1,6 +1,8 @@
 #include <cstdio>
 #include <malloc.h>
+#include <pthread.h>
 #include <string>
+#include <sys/resource.h>
 #include <thread>
 #include <unistd.h>
 
@@ -63,6 +65,21 @@ std::string HostName() {
     return name;
 }
 
+/// Whoever starts the program may allow it too little for a thousand connections.
+void RaiseLimits() {
+    rlimit files{};
+    getrlimit(RLIMIT_NOFILE, &files);
+    files.rlim_cur = files.rlim_max;
+    setrlimit(RLIMIT_NOFILE, &files);
+
+    constexpr size_t kStack = size_t{8} << 20;  // the library reads a long line in steps that nest
+    pthread_attr_t threads{};
+    pthread_attr_init(&threads);
+    pthread_attr_setstacksize(&threads, kStack);
+    pthread_setattr_default_np(&threads);
+    pthread_attr_destroy(&threads);
+}
+
 void Serve(const Wishes& wishes) {
     std::filesystem::create_directories(wishes.data);
     engine::Files::SetDataFolder(wishes.data);
@@ -72,7 +89,12 @@ void Serve(const Wishes& wishes) {
     const backend::ServerKey key(engine::Files::DataFolder() / "server.pem");
     backend::Service service({.file = engine::Files::DataFolder() / "backend.db",
                               .now = [] { return engine::Clock::Main().Now(); },
-                              .country = wishes.country});
+                              .country = wishes.country,
+                              .space =
+                                  [] {
+                                      std::error_code unknown;  // then all is as large as can be
+                                      return std::filesystem::space(engine::Files::DataFolder(), unknown);
+                                  }});
     backend::HttpsServer server(key, [&service](const game::BackendRequest& request) { return service(request); });
     const int port = server.Open(wishes.port);
     printf("Games find this server with\n  --server 'https://%s:%d#%s'\n", HostName().c_str(), port, key.Pin().c_str());
@@ -91,6 +113,7 @@ void Serve(const Wishes& wishes) {
 
 int main(int argumentCount, char** arguments) {
     mallopt(M_ARENA_MAX, 4);  // else each of the many threads keeps what its largest call has needed
+    RaiseLimits();
     engine::EndSignals::Heed();
     try {
         const auto wishes = Read({arguments + 1, arguments + argumentCount});

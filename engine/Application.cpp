@@ -100,22 +100,34 @@ void Open(const Options& options, const Application::Game& game) {
     LostDisplay::Heed(EndWithoutDisplay);
 }
 
-void TellChangesOfWindow() {
+/// Waits for the time of the next frame. A display that sets the pace itself leaves nothing to wait for.
+void WaitForFrame() {
+    const double early = shortestFrame * 0.95 - Clock::Main().SecondsSinceFrameBegan();
+    if (early > 0) std::this_thread::sleep_for(std::chrono::duration<double>(early));
+}
+
+/// Frames that nobody sees, while `isUnseen` holds and the game has something to finish.
+void Finish(const Application::Game& game, bool (*isUnseen)()) {
+    constexpr auto kLongest = std::chrono::seconds(5);
+    const auto end = std::chrono::steady_clock::now() + kLongest;
+    const Clock& clock = Clock::Main();
+    while (game.isFinishing && isUnseen() && std::chrono::steady_clock::now() < end && game.isFinishing()) {
+        WaitForFrame();
+        RunFrame(clock.IsDrivenByHand() ? 1.0 / 60 : clock.SecondsSinceFrameBegan());
+    }
+}
+
+void TellChangesOfWindow(const Application::Game& game) {
     static bool focused = true;
     if (Input::HasFocus() != focused) Scenes::TellFocus(focused = !focused);
     if (!Input::IsMinimized()) return;
+    Finish(game, Input::IsMinimized);
     Scenes::TellPaused(true);
     while (Input::IsMinimized() && !WantsToEnd()) {
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
         Input::Pump();
     }
     Scenes::TellPaused(false);
-}
-
-/// Waits for the time of the next frame. A display that sets the pace itself leaves nothing to wait for.
-void WaitForFrame() {
-    const double early = shortestFrame * 0.95 - Clock::Main().SecondsSinceFrameBegan();
-    if (early > 0) std::this_thread::sleep_for(std::chrono::duration<double>(early));
 }
 
 InputScript ReadScript(const Options& options) {
@@ -131,7 +143,7 @@ void FollowTemplates() {
     Template::ReadChangedFiles();
 }
 
-void Play(const Options& options) {
+void Play(const Options& options, const Application::Game& game) {
     InputScript script = ReadScript(options);
     const Clock& clock = Clock::Main();
     const auto draw = [&options] {
@@ -143,7 +155,7 @@ void Play(const Options& options) {
         } else {
             WaitForFrame();
             RunFrame(clock.SecondsSinceFrameBegan(), draw);
-            TellChangesOfWindow();
+            TellChangesOfWindow(game);
             FollowTemplates();
         }
         if (frame == options.frames) break;
@@ -188,13 +200,16 @@ int Application::Run(int argumentCount, char** arguments, const Game& game) {
     }
     InputScript::SetShow(game.show);
     if (Guarded("the start of the game", [&] { game.start(options); }))
-        Guarded("the game's frames", [&] { Play(options); });
+        Guarded("the game's frames", [&] { Play(options, game); });
     if (!options.screenshot.empty()) Guarded("the screenshot", [&] { SavePicture(options.screenshot); });
+    Window::Main().Hide();
+    Audio::Close();
+    Guarded("the end of the game", [&] { Finish(game, [] { return !EndSignals::HaveComeAgain(); }); });
     Scenes::TellQuit();
     Scenes::UnloadAll();
     SavePreferences();
     const int result = Log::ExceptionCount() > 0 ? 1 : 0;
-    if (Workers::End(std::chrono::seconds(5))) return result;
+    if (Workers::End(std::chrono::seconds(EndSignals::HaveComeAgain() ? 0 : 5))) return result;
     // A thread that does not stop would find the program taken apart.
     Log::Warning("A thread goes on; the game ends without it");
     std::_Exit(result);

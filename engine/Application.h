@@ -25,6 +25,9 @@ struct Game {
     std::span<const Option> options = {};
     /// When the stored game was saved. A run with a fixed number of frames begins then.
     std::function<std::optional<DateTimeOffset>()> lastSaved = nullptr;
+    /// Asked when the player has closed or minimised the window: whether the game still has something to bring to its
+    /// end, unseen. It gets frames until it has not, for 5 s at most.
+    std::function<bool()> isFinishing = nullptr;
 };
 
 /// Answers the exit code: 1 when an exception was logged, 2 when an option makes no sense.

@@ -8,11 +8,12 @@ namespace {
 volatile std::sig_atomic_t haveCome = 0;
 
 void OnSignal(int signal) {
-    if (haveCome && signal == SIGINT) {
+    if (haveCome > 0 && signal == SIGHUP) return;
+    if (haveCome > 1 && signal == SIGINT) {
         std::signal(signal, SIG_DFL);
         std::raise(signal);
     }
-    haveCome = 1;
+    haveCome = haveCome + 1;
 }
 
 }  // namespace
@@ -20,9 +21,10 @@ void OnSignal(int signal) {
 void EndSignals::Heed() {
     for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, OnSignal);
     if (std::signal(SIGHUP, OnSignal) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);  // nohup outlives the terminal
-    std::signal(SIGPIPE, SIG_IGN);  // nobody need read the log
+    std::signal(SIGPIPE, SIG_IGN);                                               // nobody need read the log
 }
 
-bool EndSignals::HaveCome() { return haveCome; }
+bool EndSignals::HaveCome() { return haveCome > 0; }
+bool EndSignals::HaveComeAgain() { return haveCome > 1; }
 
 }  // namespace engine

@@ -5,6 +5,7 @@
 #include "engine/scene/Scenes.h"
 #include "engine/storage/Files.h"
 #include "engine/time/Clock.h"
+#include "game/app/GameController.h"
 #include "game/app/GameScenes.h"
 #include "game/lib/EnumNames.h"
 #include "game/lib/Enums.h"
@@ -82,6 +83,11 @@ bool Show(std::string_view view) {
     return ui && ui->ShowByName(view);
 }
 
+bool IsFinishing() {
+    game::GameController* const controller = game::GameController::Instance();
+    return controller && controller->IsFinishing();
+}
+
 }  // namespace
 
 int main(int argumentCount, char** arguments) {
@@ -94,5 +100,6 @@ int main(int argumentCount, char** arguments) {
                                         .show = Show,
                                         .options = kOptions,
                                         .lastSaved = game::SaveGameTools::LastSaved,
+                                        .isFinishing = IsFinishing,
                                     });
 }

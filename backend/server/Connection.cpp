@@ -1,5 +1,7 @@
 #include "backend/server/Connection.h"
 
+#include <algorithm>
+#include <netinet/in.h>
 #include <poll.h>
 #include <sys/socket.h>
 #include <utility>
@@ -9,46 +11,148 @@
 namespace backend {
 namespace {
 
+using std::chrono::steady_clock;
+
 constexpr size_t kLongestHeaders = size_t{64} << 10;
-/// When all requests together hold more, only those that hold little themselves go on.
-constexpr size_t kMuch = size_t{256} << 20, kLittle = size_t{256} << 10;
+constexpr size_t kMostWeight = size_t{512} << 20;
+constexpr size_t kPlace = size_t{256} << 10;  // what a connection weighs by itself, with its thread
+constexpr int kMostWorking = 4;               // a save takes many times its size while it is read
+constexpr auto kMoment = std::chrono::milliseconds(250);
+
+uint32_t IpOf(int socket) {
+    sockaddr_in peer{};
+    socklen_t size = sizeof peer;
+    getpeername(socket, reinterpret_cast<sockaddr*>(&peer), &size);
+    return peer.sin_addr.s_addr;
+}
 
 }  // namespace
+
+void Connection::All::Expect() {
+    ++expected_;
+    MakeRoom();
+}
+
+void Connection::All::MakeRoom() {
+    const std::lock_guard lock(mutex_);
+    const auto places = static_cast<size_t>(std::ranges::count(open_, false, &Connection::IsDropped)) + expected_;
+    for (size_t more = places; more > limits_.places && DropSlowest(steady_clock::now() - kMoment); --more) continue;
+}
 
 void Connection::All::End() {
     isOver_ = true;
     const std::lock_guard lock(mutex_);
     for (const Connection* connection : open_) {
         // Wakes the thread that waits for more.
-        if (connection->step_ != Step::Answer) shutdown(connection->socket_, SHUT_RD);
+        if (connection->step_ < Step::Waiting) shutdown(connection->socket_, SHUT_RD);
     }
 }
 
-Connection::Connection(All& all, int socket) : all_(all), socket_(socket) {
-    BeginRequest();
+void Connection::All::Weigh(Connection& connection, size_t weight) {
+    for (size_t* sum : {&weight_, &connection.address_->weight}) *sum += weight - connection.weight_;
+    connection.weight_ = weight;
+}
+
+/// Of the address that holds most. Answers whether there was one.
+bool Connection::All::DropSlowest(Time begunBefore) {
+    const auto rank = [now = steady_clock::now()](const Connection& connection) {
+        const std::chrono::duration<double> age = now - connection.begun_;
+        return std::pair(connection.address_->weight, age.count() / static_cast<double>(1000 + connection.bytes_));
+    };
+    Connection* slowest = nullptr;
+    for (Connection* each : open_) {
+        const bool mayLeave = !each->IsDropped() && each->step_ != Step::Working && each->begun_ <= begunBefore;
+        if (mayLeave && (!slowest || rank(*each) > rank(*slowest))) slowest = each;
+    }
+    if (!slowest) return false;
+    Weigh(*slowest, 0);
+    // Its thread finds out at the next byte, or at its turn.
+    shutdown(slowest->socket_, SHUT_RDWR);
+    if (slowest->step_ == Step::Waiting) slowest->turn_.release();
+    return true;
+}
+
+/// The addresses take turns, however many connections each has. One turn is always left to others.
+void Connection::All::GiveTurns() {
+    const auto rank = [](const Connection& connection) {
+        return std::pair(connection.address_->lastTurn, connection.end_);
+    };
+    while (working_ < kMostWorking) {
+        Connection* next = nullptr;
+        for (Connection* each : open_) {
+            const bool mayWork =
+                each->step_ == Step::Waiting && !each->IsDropped() && each->address_->working < kMostWorking - 1;
+            if (mayWork && (!next || rank(*each) < rank(*next))) next = each;
+        }
+        if (!next) return;
+        next->step_ = Step::Working;
+        next->address_->lastTurn = ++turns_;
+        ++next->address_->working;
+        ++working_;
+        next->turn_.release();
+    }
+}
+
+Connection::Connection(All& all, int socket) : all_(all), socket_(socket), ip_(IpOf(socket)) {
+    Begin(Step::Headers, all_.limits_.headers);
     const std::lock_guard lock(all_.mutex_);
+    address_ = &all_.addresses_[ip_];
+    ++address_->open;
     all_.open_.insert(this);
+    all_.Weigh(*this, kPlace);
 }
 
 Connection::~Connection() {
-    all_.bytes_ -= bytes_;
     const std::lock_guard lock(all_.mutex_);
+    EndWork();
+    all_.Weigh(*this, 0);
     all_.open_.erase(this);
+    if (--address_->open == 0) all_.addresses_.erase(ip_);
 }
 
 void Connection::Begin(Step step, std::chrono::milliseconds patience) {
     step_ = step;
-    end_ = std::chrono::steady_clock::now() + patience;
+    end_ = steady_clock::now() + patience;
 }
 
-void Connection::BeginRequest() {
-    all_.bytes_ -= std::exchange(bytes_, 0);
-    Begin(Step::Headers, all_.patience_.headers);
+void Connection::BeginBody() {
+    const std::lock_guard lock(all_.mutex_);
+    Begin(Step::Body, all_.limits_.body);
 }
-void Connection::BeginBody() { Begin(Step::Body, all_.patience_.body); }
-void Connection::BeginAnswer() { Begin(Step::Answer, all_.patience_.answer); }
 
-bool Connection::MayWrite() const { return std::chrono::steady_clock::now() < end_; }
+bool Connection::BeginWork() {
+    {
+        const std::lock_guard lock(all_.mutex_);
+        if (IsDropped()) return false;
+        Begin(Step::Waiting, {});
+        all_.GiveTurns();
+    }
+    turn_.acquire();
+    return step_ == Step::Working && !HasLeft();
+}
+
+void Connection::EndWork() {
+    if (step_ != Step::Working) return;
+    step_ = Step::Answer;
+    --all_.working_;
+    --address_->working;
+    all_.GiveTurns();
+}
+
+void Connection::BeginAnswer(size_t size) {
+    const std::lock_guard lock(all_.mutex_);
+    EndWork();
+    Begin(Step::Answer, all_.limits_.answer);
+    Hold(size);
+}
+
+/// When all hold too much, the address with most gives way.
+void Connection::Hold(size_t bytes) {
+    if (!IsDropped()) all_.Weigh(*this, weight_ + bytes);
+    while (all_.weight_ > kMostWeight && all_.DropSlowest(steady_clock::now())) continue;
+}
+
+bool Connection::MayWrite() const { return steady_clock::now() < end_; }
 
 bool Connection::HasLeft() const {
     pollfd socket{.fd = socket_, .events = POLLRDHUP, .revents = 0};
@@ -56,16 +160,16 @@ bool Connection::HasLeft() const {
 }
 
 bool Connection::MayRead() {
-    if (step_ == Step::Answer) BeginRequest();
     if (all_.isOver_ || !MayWrite()) isOver_ = true;
     return !isOver_;
 }
 
 bool Connection::HasRead(size_t bytes) {
+    const std::lock_guard lock(all_.mutex_);
     bytes_ += bytes;
-    const size_t together = all_.bytes_ += bytes;
+    Hold(bytes);
     const size_t most = kLongestHeaders + (step_ == Step::Headers ? 0 : Service::kLargestBody);
-    if (bytes_ > most || (together > kMuch && bytes_ > kLittle)) isOver_ = true;
+    if (bytes_ > most || IsDropped()) isOver_ = true;
     return !isOver_;
 }
 

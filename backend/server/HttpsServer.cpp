@@ -1,6 +1,8 @@
 #include "backend/server/HttpsServer.h"
 
 #include <httplib.h>
+#include <pthread.h>
+#include <sys/mman.h>
 
 #include "backend/service/Service.h"
 
@@ -15,16 +17,37 @@ int RefusalOf(const httplib::Request& request) {
     return 0;
 }
 
-class Turn {
+/// Gives back what the thread has used of its stack. The library needs megabytes of it to read one long line.
+void ReleaseStack() {
+    pthread_attr_t thread{};
+    if (pthread_getattr_np(pthread_self(), &thread) != 0) return;
+    void* lowest = nullptr;
+    size_t size = 0;
+    pthread_attr_getstack(&thread, &lowest, &size);
+    pthread_attr_destroy(&thread);
+    constexpr ptrdiff_t kInUse = 128 << 10;  // at most, here
+    const ptrdiff_t below = static_cast<char*>(__builtin_frame_address(0)) - static_cast<char*>(lowest) - kInUse;
+    if (below > 0) madvise(lowest, static_cast<size_t>(below), MADV_DONTNEED);
+}
+
+/// The library's own, which tells when somebody waits.
+class Places final : public httplib::TaskQueue {
 public:
-    Turn(Turns& turns, std::string address) : turns_(turns), address_(std::move(address)) { turns_.Begin(address_); }
-    ~Turn() { turns_.End(address_); }
-    Turn(const Turn&) = delete;
-    Turn& operator=(const Turn&) = delete;
+    explicit Places(Connection::All& all) : all_(all) {}
+    void enqueue(std::function<void()> serve) override {
+        all_.Expect();
+        threads_.enqueue([this, serve = std::move(serve)] {
+            all_.Welcome();
+            serve();
+            ReleaseStack();
+        });
+    }
+    void on_idle() override { all_.MakeRoom(); }
+    void shutdown() override { threads_.shutdown(); }
 
 private:
-    Turns& turns_;
-    const std::string address_;
+    Connection::All& all_;
+    httplib::ThreadPool threads_{all_.Places()};
 };
 
 Connection& ConnectionOf(BIO* stream) { return *reinterpret_cast<Connection*>(BIO_get_callback_arg(stream)); }
@@ -66,29 +89,15 @@ std::string CredentialsOf(const httplib::Request& request) {
 
 }  // namespace
 
-void Turns::Begin(const std::string& address) {
-    std::unique_lock lock(mutex_);
-    changed_.wait(lock, [&] { return all_ < kMost && own_[address] < kMost - 1; });
-    ++all_;
-    ++own_[address];
-}
-
-void Turns::End(const std::string& address) {
-    const std::lock_guard lock(mutex_);
-    --all_;
-    if (--own_[address] == 0) own_.erase(address);
-    changed_.notify_all();
-}
-
-HttpsServer::HttpsServer(const ServerKey& key, game::Backend backend, Connection::Patience patience)
+HttpsServer::HttpsServer(const ServerKey& key, game::Backend backend, Connection::Limits limits)
     : backend_(std::move(backend)),
-      connections_(patience),
+      connections_(limits),
       server_(std::make_unique<httplib::SSLServer>(key.Certificate(), key.PrivateKey())) {
     if (!server_->is_valid()) throw std::runtime_error("The server cannot use its key");
     SSL_CTX_set_app_data(server_->ssl_context(), &connections_);
     SSL_CTX_set_info_callback(server_->ssl_context(), OnHandshake);
-    // Each one keeps a thread, also one that says nothing.
-    server_->new_task_queue = [] { return new httplib::ThreadPool(kMostConnections); };
+    server_->new_task_queue = [this] { return new Places(connections_); };
+    server_->set_idle_interval(0, 100'000);
     server_->set_socket_options([this](socket_t socket) {  // by itself the library shares its port with others
         const int yes = 1;
         setsockopt(socket, SOL_SOCKET, SO_REUSEADDR, &yes, sizeof yes);
@@ -104,18 +113,16 @@ HttpsServer::HttpsServer(const ServerKey& key, game::Backend backend, Connection
         response.set_header("Connection", "close");
         return httplib::Server::HandlerResponse::Handled;
     });
-    server_->set_post_routing_handler([](const httplib::Request& request, httplib::Response&) {
-        if (request.ssl) ConnectionOf(request).BeginAnswer();  // else there was no whole request
+    server_->set_post_routing_handler([](const httplib::Request& request, const httplib::Response& response) {
+        if (request.ssl) ConnectionOf(request).BeginAnswer(response.body.size());  // else there was no whole request
     });
     const auto handler = [this](const httplib::Request& request, httplib::Response& response) {
-        ConnectionOf(request).BeginAnswer();
-        const Turn turn(answers_, request.remote_addr);
-        if (ConnectionOf(request).HasLeft()) return;  // by now his game may have sent a later save
+        if (!ConnectionOf(request).BeginWork()) return;  // by now his game may have sent a later save
         const game::BackendReply reply =
             backend_({.path = request.path, .credentials = CredentialsOf(request), .body = request.body, .stop = {}});
         response.status = reply.status;
-        response.set_content(reply.body,
-                             "application/octet-stream");  // JSON would be packed, as slowly as the caller likes
+        // JSON would be packed, as slowly as the caller likes.
+        response.set_content(reply.body, "application/octet-stream");
     };
     server_->Get(".*", handler);
     server_->Put(".*", handler);

@@ -6,7 +6,6 @@
 #include "backend/service/Upload.h"
 #include "engine/base/Log.h"
 #include "game/lib/AppVersion.h"
-#include "game/lib/Logger.h"
 #include "game/lib/StringSerializationApi.h"
 #include "game/lib/Text.h"
 
@@ -18,7 +17,8 @@ using game::SaveGameRequestData;
 using game::SaveGameResponseData;
 
 constexpr int kMostReports = 20;
-constexpr size_t kMostSlotsForCopies = 20;
+constexpr size_t kLongestCheckpoint = 100'000;  // several times as much as any game's
+constexpr size_t kManySlots = 20;
 
 /// Names and ids are stored, and shown to others.
 void MakePlain(SaveGameRequestData& data) {
@@ -43,17 +43,11 @@ std::shared_ptr<SaveGameResponseData> Missing(std::string replacement) {
     return answer;
 }
 
-/// Whether the save goes on from what is stored. A call whose answer was lost comes again, with the name that the save
-/// had before.
-bool Follows(const SaveGameRequestData& data, const Slot& stored) {
-    const bool isRepeated =
-        data.LastSaveVersionId == stored.Upload.LastSaveVersionId && data.DeviceId == stored.Upload.DeviceId;
-    return data.LastSaveVersionId == stored.Version || isRepeated;
-}
-
-/// Whether another backend has taken this game since.
-bool WasElsewhere(const SaveGameRequestData& data, const Slot& stored) {
-    return data.LastSaveVersionId > stored.Version;
+std::shared_ptr<SaveGameResponseData> Taken(const Slot& slot) {
+    auto answer = std::make_shared<SaveGameResponseData>();
+    answer->VersionCode = slot.Version;
+    answer->Checkpoint = slot.Checkpoint;
+    return answer;
 }
 
 template <class Data>
@@ -69,9 +63,9 @@ std::shared_ptr<game::ResponseData> Answers::To(const game::Request& request) {
     try {
         if (Answer answer = Make(request)) return answer;
     } catch (const std::exception& failure) {
-        if (std::exchange(hasFailed_, true)) return std::make_shared<game::ResponseData>();
-        engine::Log::Error("The backend cannot answer " + std::string(game::NameOf(request.Type)) + ": " +
-                           Plain(failure.what(), kLongestLine));
+        if (!std::exchange(hasFailed_, true))
+            engine::Log::Error("The backend cannot answer " + std::string(game::NameOf(request.Type)) + ": " +
+                               Plain(failure.what(), kLongestLine));
     }
     return std::make_shared<game::ResponseData>();
 }
@@ -101,32 +95,31 @@ Answers::Answer Answers::Make(const game::Request& request) {
     return nullptr;
 }
 
-bool Answers::MayUseAll(Store::Tables& tables) {
-    if (!mayUseAll_) mayUseAll_ = LetIn(tables);
-    return *mayUseAll_;
+const std::string& Answers::Maker(Store::Tables& tables) {
+    if (maker_.empty()) maker_ = LetIn(tables) ? bundle_.SaveId : identity_;
+    return maker_;
 }
 
 bool Answers::LetIn(Store::Tables& tables) {
-    const std::string &saveId = bundle_.SaveId, by = "by " + identity_, of = "of " + saveId;
-    if (identity_ == saveId) return true;
-    if (tables.Run("SELECT 1 FROM access WHERE save_id = ? AND identity = ?", saveId, identity_).Next()) return true;
-
+    const std::string& saveId = bundle_.SaveId;
     Slots slots(tables);
-    if (!slots.HasOthers(saveId, identity_) || guesses_.MustWait(by, now_) || guesses_.MustWait(of, now_)) return false;
-    const std::optional<Slot> shown = slots.Find(saveId, bundle_.Pw);
-    if (!shown) {
-        guesses_.CountFailure(by, now_);
-        guesses_.CountFailure(of, now_);
+    if (identity_ == saveId) {
+        // What this machine has begun under another key is its player's, too.
+        if (const auto own = slots.Find(saveId, bundle_.Pw); own && own->Maker != saveId)
+            slots.Join(saveId, own->Maker);
+        return true;
     }
+    if (slots.HasJoined(saveId, identity_)) return true;
+    if (!slots.HasSaves(saveId) || guesses_.MustWait(saveId, now_)) return false;
+    const std::optional<Slot> shown = slots.Find(saveId, bundle_.Pw);
+    if (!shown) guesses_.CountFailure(saveId, now_);
     if (!shown || shown->Maker != saveId) return false;  // strangers may have begun theirs to let others in
-    tables.Run("INSERT INTO access VALUES (?, ?)", saveId, identity_);
+    slots.Join(saveId, identity_);
     return true;
 }
 
 std::optional<Slot> Answers::Find(Store::Tables& tables, const std::string& password) {
-    const bool mayUseAll = MayUseAll(tables);
-    std::optional<Slot> slot = Slots(tables).Find(bundle_.SaveId, password);
-    return slot && (mayUseAll || slot->Maker == identity_) ? slot : std::nullopt;
+    return Slots(tables).Find(bundle_.SaveId, password, Maker(tables));
 }
 
 Answers::Answer Answers::Login() {
@@ -145,7 +138,6 @@ Answers::Answer Answers::Login() {
 
 Answers::Answer Answers::SaveGame(SaveGameRequestData data) {
     MakePlain(data);
-    const game::Logger::Silence silence;  // the game that sent it has told all that is odd about it
     Upload upload(data.SaveGame);
     const std::string save = Stored(std::exchange(data.SaveGame, {}));
     return store_.Do([&](Store::Tables& tables) { return Decide(tables, data, save, upload); });
@@ -155,62 +147,62 @@ Answers::Answer Answers::SaveGame(SaveGameRequestData data) {
 Answers::Answer Answers::Decide(Store::Tables& tables, const SaveGameRequestData& data, const std::string& save,
                                 Upload& upload) {
     Slots slots(tables);
+    const std::string& maker = Maker(tables);
     const std::optional<Slot> stored = Find(tables, bundle_.Pw);
-    if (!stored && !MayUseAll(tables) && slots.HasOthers(bundle_.SaveId, identity_)) return Missing("");
-    if (!stored && !data.LastSaveVersionId.empty() && slots.WasDeleted(bundle_.SaveId, bundle_.Pw)) {
-        const std::vector<Slot> others = slots.List(bundle_.SaveId);
-        const auto newest =
-            std::ranges::find_if(others, [&](const Slot& slot) { return slot.IsEditable && slot.Maker == identity_; });
-        if (newest != others.end()) {
-            Slot lost{.SaveId = bundle_.SaveId, .Pw = bundle_.Pw, .Maker = identity_, .Time = now_, .Upload = data};
-            lost.Version = NextVersion(now_, {data.LastSaveVersionId});
-            upload.Describe(lost);
-            slots.Keep(std::move(lost), save);
-            return Missing(newest->Pw);
-        }
-    }
-    if (stored && stored->AppVersion > bundle_.Version) {
-        auto answer = OutOfSync();
-        answer->ClientTooOld = true;
-        return answer;
-    }
+    const bool isTaken = maker != bundle_.SaveId && slots.HasSaves(bundle_.SaveId);
+    if (!stored && (isTaken || slots.Find(bundle_.SaveId, bundle_.Pw))) return Missing("");
+    // Told that his save is missing, the game would load another one.
+    if (!stored && isRoomShort_ && (!tables.Knows(identity_) || slots.List(bundle_.SaveId, maker).size() >= kManySlots))
+        return nullptr;
+    const bool isClientTooOld = stored && stored->AppVersion > bundle_.Version;
     if (!upload.IsLogSound()) {
         if (!stored) throw std::invalid_argument("its log cannot be one");
         auto answer = OutOfSync();
-        answer->CheckpointFail = true;
+        (isClientTooOld ? answer->ClientTooOld : answer->CheckpointFail) = true;
         return answer;
     }
 
-    Slot next{.SaveId = bundle_.SaveId, .Pw = bundle_.Pw, .Maker = identity_, .Time = now_, .Upload = data};
+    Slot next{.SaveId = bundle_.SaveId, .Pw = bundle_.Pw, .Maker = maker, .Time = now_, .Upload = data};
     next.Version = NextVersion(now_, {data.LastSaveVersionId, stored ? stored->Version : ""});
     upload.Describe(next);
     SlotFacts facts{.Secret = tables.Sign("seeds/" + bundle_.SaveId + '/' + bundle_.Pw),
                     .ServerTime = now_.ToUnixSeconds()};
     if (stored) {
-        next.Maker = stored->Maker;
         if (!next.Upload.SaveName) next.Upload.SaveName = stored->Upload.SaveName;
         facts.HighestCheckpointId = stored->HighestCheckpointId;
-        const bool follows = Follows(data, *stored);
-        if (!follows && !WasElsewhere(data, *stored)) {
-            slots.Keep(next, save);
+        const bool isNext = data.LastSaveVersionId == stored->Version;
+        // The game has not heard of what is stored, or somebody on the way sends a call twice.
+        const bool isAgain = !isNext && data.LastSaveVersionId == stored->Upload.LastSaveVersionId &&
+                             data.DeviceId == stored->Upload.DeviceId;
+        if (isAgain && save == slots.SaveOf(*stored)) return Taken(*stored);
+        // Another backend has taken this game since.
+        const bool wasElsewhere = data.LastSaveVersionId > stored->Version;
+        const bool follows = isNext || wasElsewhere || (isAgain && next.Reached >= stored->Reached);
+        if (!follows || isClientTooOld) {
+            if (!next.IsWithin(*stored)) slots.Keep(next, save);
             auto answer = OutOfSync();
+            answer->ClientTooOld = isClientTooOld;
             answer->OtherDevice = stored->Upload.DeviceName;
             answer->ConflictedSaveTime = stored->Time;
             return answer;
         }
-        const bool isOtherRun = next.Resets != stored->Resets || next.SaveStart != stored->SaveStart;
-        // A game whose last answer was lost brings more than before; one from a restored folder less.
-        const bool isSmaller = data.LastSaveVersionId != stored->Version && data.Land < stored->Upload.Land;
-        if (!follows || isOtherRun || isSmaller) slots.Keep(*stored, slots.SaveOf(*stored));
+        // A game whose last answer was lost brings all that is stored; one from a copied folder may never have had it.
+        const bool isMissing = isAgain && !stored->IsWithin(next);
+        if (wasElsewhere || isMissing || !next.IsOfRun(*stored)) slots.Keep(*stored, slots.SaveOf(*stored));
+    } else if (!data.LastSaveVersionId.empty() && slots.WasDeleted(bundle_.SaveId, bundle_.Pw)) {
+        for (const std::string& about : slots.List(bundle_.SaveId, maker)) {
+            const Slot other = Slot::From(about);
+            if (!other.IsEditable) continue;
+            slots.Keep(next, save);
+            return Missing(other.Pw);
+        }
     }
     next.Checkpoint = upload.MakeCheckpoint(facts);
     next.HighestCheckpointId = next.Checkpoint->CpId;
+    if (game::StringSerializationApi::Serialize(*next.Checkpoint, true).size() > kLongestCheckpoint)
+        throw std::invalid_argument("its log is no game's");
     slots.Put(next, save);
-
-    auto answer = std::make_shared<SaveGameResponseData>();
-    answer->VersionCode = next.Version;
-    answer->Checkpoint = next.Checkpoint;
-    return answer;
+    return Taken(next);
 }
 
 Answers::Answer Answers::LoadGame() {
@@ -238,13 +230,10 @@ Answers::Answer Answers::LoadGame() {
 
 Answers::Answer Answers::ListSlots() {
     auto answer = std::make_shared<game::SlotListResponseData>();
-    const std::vector<Slot> slots = store_.Do([&](Store::Tables& tables) {
-        const bool mayUseAll = MayUseAll(tables);
-        std::vector<Slot> all = Slots(tables).List(bundle_.SaveId);
-        if (!mayUseAll) std::erase_if(all, [&](const Slot& slot) { return slot.Maker != identity_; });
-        return all;
-    });
-    for (const Slot& slot : slots) {
+    const std::vector<std::string> slots =
+        store_.Do([&](Store::Tables& tables) { return Slots(tables).List(bundle_.SaveId, Maker(tables)); });
+    for (const std::string& about : slots) {
+        const Slot slot = Slot::From(about);
         answer->SaveGameDeviceName.push_back(slot.Upload.DeviceName);
         answer->SaveGameTime.push_back(slot.Time);
         answer->SaveGamePrestige.push_back(ToText(slot.Upload.Prestige));
@@ -265,7 +254,7 @@ Answers::Answer Answers::DeleteSlot(const game::SaveSlotRequestData& data) {
 
 Answers::Answer Answers::CopySlot(const game::SaveSlotRequestData& data) {
     return ChangeSlot(data.Pw, [&](Slots& slots, Slot slot) {
-        if (slots.List(slot.SaveId).size() >= kMostSlotsForCopies) return std::string();
+        if (isRoomShort_ || slots.List(slot.SaveId, slot.Maker).size() >= kManySlots) return std::string();
         const std::string save = slots.SaveOf(slot);
         slot.Pw = slots.NewPassword(slot.SaveId);
         slot.IsEditable = true;
@@ -298,7 +287,7 @@ Answers::Answer Answers::ChangeSlot(const std::string& password, Change change) 
 Answers::Answer Answers::TakeReport(game::ErrorSaveRequestData report) {
     MakePlain(report.SaveGameData);
     const std::string about = Stored(game::StringSerializationApi::Serialize(report, true));
-    if (about.size() > roomForReports_) return nullptr;
+    if (isRoomShort_ || about.size() > roomForReports_) return nullptr;
     roomForReports_ -= about.size();
     return store_.Do([&](Store::Tables& tables) -> Answer {
         tables.Run("INSERT INTO report (identity, about) VALUES (?, ?)", identity_, about);

@@ -3,11 +3,14 @@
 #include <cerrno>
 #include <fcntl.h>
 #include <sqlite3.h>
+#include <sys/stat.h>
 #include <system_error>
 #include <unistd.h>
 
 namespace backend {
 namespace {
+
+constexpr int kPatience = 5000;  // milliseconds, while somebody else looks into the file
 
 /// SQLite's own words tell of the statement, never of values.
 void Require(int result) {
@@ -20,6 +23,7 @@ void Require(int result) {
 void MakeForOwner(const std::filesystem::path& file) {
     const int made = open(file.c_str(), O_RDWR | O_CREAT | O_CLOEXEC, 0600);
     if (made < 0) throw std::system_error(errno, std::generic_category(), "The database cannot be opened");
+    fchmod(made, 0600);  // also a copy that was put back
     close(made);
 }
 
@@ -34,8 +38,8 @@ Database::Database(const std::filesystem::path& file) {
     const int result = sqlite3_open_v2(file.c_str(), &opened, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr);
     file_.reset(opened);
     Require(result);
-    Run("PRAGMA locking_mode = EXCLUSIVE");
-    Run("PRAGMA journal_mode = WAL");
+    sqlite3_busy_timeout(opened, kPatience);
+    Run("PRAGMA journal_mode = WAL");  // others may read meanwhile
     // A power cut may cost the last answers, and never the file. The game holds all that it has sent.
     Run("PRAGMA synchronous = NORMAL");
 }

@@ -21,7 +21,7 @@ public:
 };
 
 /// One SQLite file, which only its owner can read. It is whole after a crash. Values never become part of a statement's
-/// text. Used by one thread at a time, and by no other program.
+/// text. Used by one thread at a time. Other programs may read it, to copy it for instance, and nobody else writes.
 class Database {
 public:
     class Value {

@@ -8,7 +8,6 @@ namespace {
 
 constexpr int kFree = 4;                   // for who types badly
 constexpr double kLongestWait = 6 * 3600;  // after that, all is forgotten
-constexpr size_t kMostTallies = 10'000;
 
 }  // namespace
 
@@ -18,16 +17,19 @@ engine::DateTimeOffset Guesses::Tally::End() const {
            engine::TimeSpan::FromSeconds(std::min(std::ldexp(1.0, std::min(failures - kFree, 30)), kLongestWait));
 }
 
-bool Guesses::MustWait(const std::string& who, engine::DateTimeOffset now) const {
-    const auto found = tallies_.find(who);
-    return found != tallies_.end() && now < found->second.End();
+bool Guesses::MustWait(const std::string& saveId, engine::DateTimeOffset now) const {
+    const auto found = tallies_.find(saveId);
+    // A failure that is still to come was counted by a clock that was wrong.
+    return found != tallies_.end() && now >= found->second.last && now < found->second.End();
 }
 
-void Guesses::CountFailure(const std::string& who, engine::DateTimeOffset now) {
-    const auto isOld = [&](const Tally& tally) { return (now - tally.last).TotalSeconds() > kLongestWait; };
-    if (tallies_.size() >= kMostTallies)
+void Guesses::CountFailure(const std::string& saveId, engine::DateTimeOffset now) {
+    const auto isOld = [&](const Tally& tally) { return std::abs((now - tally.last).TotalSeconds()) > kLongestWait; };
+    if (tallies_.size() >= sweepAt_) {
         std::erase_if(tallies_, [&](const auto& entry) { return isOld(entry.second); });
-    Tally& tally = tallies_[who];
+        sweepAt_ = std::max(sweepAt_, 2 * tallies_.size());
+    }
+    Tally& tally = tallies_[saveId];
     if (isOld(tally)) tally = {};
     ++tally.failures;
     tally.last = now;

@@ -7,6 +7,7 @@
 #include "backend/service/Tickets.h"
 #include "engine/base/Log.h"
 #include "game/lib/AppVersion.h"
+#include "game/lib/Logger.h"
 #include "game/lib/StringSerializationApi.h"
 
 namespace backend {
@@ -20,6 +21,8 @@ namespace Paths = game::BackendPaths;
 
 constexpr size_t kLongestBundle = size_t{8} << 20, kMostRequests = 100;
 constexpr size_t kMostRecords = 100, kLongestRecord = 4096;
+constexpr int64_t kMostDatasets = 10;
+constexpr uintmax_t kEnoughRoom = uintmax_t{1} << 30, kEnoughPart = 20;
 
 const BackendReply kRefused{BackendReply::kNotAuthorized, "The player is not known"};
 
@@ -56,6 +59,7 @@ game::RequestBundle Unpack(const std::string& packed) {
 
 BackendReply Service::operator()(const game::BackendRequest& request) {
     if (request.body.size() > kLargestBody) return {413, "The request is too large"};
+    const game::Logger::Silence silence;  // one line a call is enough, and the service writes it itself
     try {
         if (request.path == Paths::kCountry) return {BackendReply::kOk, Serialize(Country{settings_.country}, true)};
         if (request.path == Paths::kIdentity) return Identify(request.body);
@@ -103,14 +107,32 @@ BackendReply Service::Admit(const std::string& body) {
     return {BackendReply::kOk, Serialize(game::CredentialsResponse{credentials, ticket.end, now}, true)};
 }
 
+bool Service::IsRoomShort() {
+    if (!settings_.space) return false;
+    const std::filesystem::space_info space = settings_.space();
+    if (space.available >= std::min(kEnoughRoom, space.capacity / kEnoughPart)) return false;
+    const int64_t hour = settings_.now().ToUnixSeconds() / 3600;
+    if (toldInHour_.exchange(hour) != hour) {
+        engine::Log::Error("The disk is nearly full, with " + std::to_string(space.available >> 20) +
+                           " MB left: no new players, copies and reports are taken");
+    }
+    return true;
+}
+
 BackendReply Service::Sync(const std::string& identity, const std::string& body) {
-    const auto request = Deserialize<game::DatasetRequest>(body);
+    auto request = Deserialize<game::DatasetRequest>(body);
+    request.Name = Plain(request.Name);
+    const bool isRoomShort = IsRoomShort();
     const game::DatasetResponse dataset = store_.Do([&](Store::Tables& tables) {
         game::DatasetResponse own{.Records = {}, .Created = settings_.now(), .Merged = {}};
         if (auto found =
                 tables.Run("SELECT about FROM dataset WHERE identity = ? AND name = ?", identity, request.Name);
             found.Next()) {
             own = Deserialize<game::DatasetResponse>(found.Text(0));
+        } else {
+            auto all = tables.Run("SELECT count(*) FROM dataset WHERE identity = ?", identity);
+            const bool isFull = all.Next() && all.Number(0) >= kMostDatasets;
+            if (isFull || (isRoomShort && !tables.Knows(identity))) return own;  // his game offers the changes again
         }
         for (const game::DatasetRecord& change : request.Changed) Merge(change, own.Records);
         if (request.Delete) {
@@ -131,13 +153,14 @@ BackendReply Service::Answer(const std::string& identity, const std::string& bod
     const auto latest = std::chrono::steady_clock::now() + settings_.longestWork;
     const game::RequestBundle bundle = Unpack(packed);
 
-    Answers answers(store_, guesses_, identity, bundle, packed.size(), settings_.now());
+    Answers answers(store_, guesses_, identity, bundle, packed.size(), settings_.now(), IsRoomShort());
     game::ResponseBundle reply{.Id = bundle.Id,
                                .Version = std::string(game::kAppVersion),
                                .ServerTime = settings_.now(),
                                .Responses = std::vector<game::Response>()};
     for (const game::Request& request : bundle.Requests) {
-        const bool isLate = std::chrono::steady_clock::now() >= latest;  // others wait
+        const bool isLate =  // others wait
+            reply.Responses->size() >= kAlwaysAnswered && std::chrono::steady_clock::now() >= latest;
         reply.Responses->push_back({request.Id, isLate ? std::make_shared<game::ResponseData>() : answers.To(request)});
     }
     return {BackendReply::kOk, game::Messages::Envelope(game::Messages::Pack(reply))};

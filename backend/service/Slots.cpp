@@ -12,10 +12,20 @@ namespace backend {
 using game::StringSerializationApi::Deserialize;
 using game::StringSerializationApi::Serialize;
 
+namespace {
+
+/// Of a row with "about, maker".
+Slot SlotIn(const Database::Rows& found) {
+    Slot slot = Slot::From(found.Text(0));
+    slot.Maker = found.Text(1);
+    return slot;
+}
+
+}  // namespace
+
 void Slot::Describe(game::Schema& d) {
     d("SaveId", SaveId);
     d("Pw", Pw);
-    d("Maker", Maker);
     d("Version", Version);
     d("Time", Time);
     d("Upload", Upload);
@@ -24,18 +34,26 @@ void Slot::Describe(game::Schema& d) {
     d("AppVersion", AppVersion);
     d("Gems", Gems);
     d("Resets", Resets);
+    d("Reached", Reached);
     d("Checkpoint", Checkpoint);
     d("HighestCheckpointId", HighestCheckpointId);
+}
+
+Slot Slot::From(const std::string& about) { return Deserialize<Slot>(Restored(about)); }
+
+bool Slot::IsWithin(const Slot& later) const {
+    return !Upload.RequestId.empty() && Upload.RequestId == later.Upload.RequestId && IsOfRun(later) &&
+           Reached <= later.Reached && Worth() <= later.Worth();
 }
 
 std::string Slots::SealOf(const std::string& saveId, const std::string& password) const {
     return tables_.Sign("slot/" + std::to_string(saveId.size()) + '/' + saveId + password);
 }
 
-std::optional<Slot> Slots::Find(const std::string& saveId, const std::string& password) {
-    auto found = tables_.Run("SELECT about FROM slot WHERE seal = ?", SealOf(saveId, password));
-    if (!found.Next()) return {};
-    return Deserialize<Slot>(Restored(found.Text(0)));
+std::optional<Slot> Slots::Find(const std::string& saveId, const std::string& password, const std::string& maker) {
+    auto found = tables_.Run("SELECT about, maker FROM slot WHERE seal = ? AND ? IN ('', maker)",
+                             SealOf(saveId, password), maker);
+    return found.Next() ? std::optional(SlotIn(found)) : std::nullopt;
 }
 
 std::string Slots::SaveOf(const Slot& slot) {
@@ -43,19 +61,26 @@ std::string Slots::SaveOf(const Slot& slot) {
     return found.Next() ? found.Text(0) : "";
 }
 
-std::vector<Slot> Slots::List(const std::string& saveId) {
-    std::vector<Slot> slots;
-    auto found =
-        tables_.Run("SELECT about FROM slot WHERE save_id = ? ORDER BY version DESC, rowid DESC LIMIT 100", saveId);
-    while (found.Next()) {
-        slots.push_back(Deserialize<Slot>(Restored(found.Text(0))));
-        slots.back().Checkpoint.reset();  // it may be large, and nobody asks a list for it
-    }
+std::vector<std::string> Slots::List(const std::string& saveId, const std::string& maker) {
+    std::vector<std::string> slots;
+    auto found = tables_.Run(
+        "SELECT about FROM slot WHERE save_id = ? AND maker = ? ORDER BY version DESC, rowid DESC LIMIT 100", saveId,
+        maker);
+    while (found.Next()) slots.push_back(found.Text(0));
     return slots;
 }
 
-bool Slots::HasOthers(const std::string& saveId, const std::string& identity) {
-    return tables_.Run("SELECT 1 FROM slot WHERE save_id = ? AND maker <> ? LIMIT 1", saveId, identity).Next();
+bool Slots::HasSaves(const std::string& saveId) {
+    return tables_.Run("SELECT 1 FROM slot WHERE save_id = ? AND maker = ? LIMIT 1", saveId, saveId).Next();
+}
+
+void Slots::Join(const std::string& saveId, const std::string& identity) {
+    tables_.Run("INSERT OR IGNORE INTO access VALUES (?, ?)", saveId, identity);
+    tables_.Run("UPDATE slot SET maker = save_id WHERE save_id = ? AND maker = ?", saveId, identity);
+}
+
+bool Slots::HasJoined(const std::string& saveId, const std::string& identity) {
+    return tables_.Run("SELECT 1 FROM access WHERE save_id = ? AND identity = ?", saveId, identity).Next();
 }
 
 void Slots::Put(const Slot& slot, const std::string& save) {
@@ -70,10 +95,11 @@ void Slots::Describe(const Slot& slot) {
                 SealOf(slot.SaveId, slot.Pw));
 }
 
+void Slots::Drop(const Slot& slot) { tables_.Run("DELETE FROM slot WHERE seal = ?", SealOf(slot.SaveId, slot.Pw)); }
+
 void Slots::Delete(const Slot& slot) {
-    const std::string seal = SealOf(slot.SaveId, slot.Pw);
-    tables_.Run("DELETE FROM slot WHERE seal = ?", seal);
-    tables_.Run("INSERT OR REPLACE INTO deleted_slot VALUES (?)", seal);
+    Drop(slot);
+    tables_.Run("INSERT OR REPLACE INTO deleted_slot VALUES (?)", SealOf(slot.SaveId, slot.Pw));
 }
 
 bool Slots::WasDeleted(const std::string& saveId, const std::string& password) {
@@ -81,14 +107,24 @@ bool Slots::WasDeleted(const std::string& saveId, const std::string& password) {
 }
 
 void Slots::Keep(Slot slot, const std::string& save) {
-    constexpr int kMostKept = 2;
+    constexpr size_t kMostKept = 10;
     slot.Pw = NewPassword(slot.SaveId);
     slot.IsEditable = false;
     Put(slot, save);
-    tables_.Run(
-        "DELETE FROM slot WHERE rowid IN (SELECT rowid FROM slot WHERE save_id = ? AND editable = 0 "
-        "ORDER BY rowid DESC LIMIT -1 OFFSET ?)",
-        slot.SaveId, kMostKept);
+
+    std::vector<Slot> kept;
+    auto found = tables_.Run(
+        "SELECT about, maker FROM slot WHERE save_id = ? AND maker = ? AND editable = 0 ORDER BY rowid DESC",
+        slot.SaveId, slot.Maker);
+    while (found.Next()) kept.push_back(SlotIn(found));
+    // A game that is refused again and again takes one place.
+    const auto isOver = [&](const Slot& other) { return other.Pw != slot.Pw && other.IsWithin(slot); };
+    const auto over = std::stable_partition(kept.begin(), kept.end(), std::not_fn(isOver));
+    std::ranges::for_each(over, kept.end(), [this](const Slot& other) { Drop(other); });
+    kept.erase(over, kept.end());
+    const auto best = std::ranges::max_element(kept, {}, &Slot::Worth);
+    std::rotate(kept.begin(), best, best + 1);
+    for (size_t i = kMostKept; i < kept.size(); ++i) Drop(kept[i]);
 }
 
 /// Follows from the key and what was given before, so that a run can be repeated.

@@ -19,6 +19,8 @@ public:
         Tables(const std::filesystem::path& file, const std::string& newKey);
         /// A digest that nobody else can make: what follows from it cannot be told beforehand.
         std::string Sign(std::string_view text) const;
+        /// Whether the player has left anything here.
+        bool Knows(const std::string& identity);
 
     private:
         int64_t Format();

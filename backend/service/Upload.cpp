@@ -47,6 +47,7 @@ private:
         if (Is(info, Lookup::ItemId)) return IsNew(items_, game::As<game::ItemId>(values).Value);
         if (Is(info, Lookup::TxProductId)) return game::As<game::TxProductId>(values).Data.size() <= kLongestProduct;
         if (Is(info, Lookup::GemDelta)) gems_ += std::abs(int64_t{game::As<game::GemDelta>(values).Value});
+        if (Is(info, Lookup::CurrentTime)) return std::abs(game::As<game::CurrentTime>(values).Time) < 1e9f;
         if (Is(info, Lookup::TxTimestamp)) return IsTime(game::As<game::TxTimestamp>(values).T);
         if (Is(info, Lookup::GovernorQuestState))
             return IsTime(game::As<game::GovernorQuestState>(values).GovernorTimeAnchorSecUTC);
@@ -80,6 +81,7 @@ std::shared_ptr<const game::BalanceData> ContentOf(game::GameMetaStateContext& l
 Upload::Upload(const std::string& save) {
     const std::shared_ptr<game::SaveGame> game = game::SaveText::UnpackAnyVersion(save, kLongestSave).game;
     appVersion_ = game->AppPackageVersion;
+    creditedUpTo_ = game->WallTime;
     isLogSound_ = LogCheck().Passes(*game);
     if (!isLogSound_) return;
     // They say nothing, and each would take a hundred times its length.
@@ -94,6 +96,8 @@ void Upload::Describe(Slot& slot) {
     slot.Resets = log_.hasResets() ? log_.resets().Value : 0;
     slot.SaveStart.reset();
     if (log_.hasSaveGameInfo()) slot.SaveStart = log_.saveGameInfo().SaveStart;
+    const double playedSince = log_.hasCurrentTime() ? log_.currentTime().Time : 0;
+    slot.Reached = creditedUpTo_ + engine::TimeSpan::FromSeconds(playedSince);
 }
 
 }  // namespace backend

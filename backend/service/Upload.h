@@ -24,6 +24,7 @@ public:
 private:
     game::GameMetaStateContext log_;
     int appVersion_ = 0;
+    engine::DateTimeOffset creditedUpTo_;
     bool isLogSound_ = false;
     std::optional<game::BalanceTools::Using> content_;
 };

@@ -3,6 +3,7 @@
 #include <SDL2/SDL.h>
 #include <map>
 #include <string>
+#include <utility>
 #include <vector>
 
 #include "engine/audio/Mixer.h"
@@ -25,8 +26,9 @@ std::map<std::string, Effect, std::less<>> effects;
 /// Closed before what its thread reads goes.
 struct Device {
     SDL_AudioDeviceID id = 0;
-    ~Device() {
-        if (id) SDL_CloseAudioDevice(id);
+    ~Device() { Close(); }
+    void Close() {
+        if (const SDL_AudioDeviceID open = std::exchange(id, 0)) SDL_CloseAudioDevice(open);
     }
 } device;
 
@@ -75,6 +77,8 @@ void Open() {
     if (!device.id) Log::Information(std::string("No sound: ") + SDL_GetError());
     SDL_PauseAudioDevice(device.id, 0);
 }
+
+void Close() { device.Close(); }
 
 void Play(std::string_view name, float volume) {
     if (!device.id || IsMuted(Kind::Effects)) return;

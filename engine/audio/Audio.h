@@ -10,6 +10,8 @@ namespace Audio {
 enum class Kind { Effects, Music };
 
 void Open();
+/// For good.
+void Close();
 
 /// Plays assets/sounds/NAME.wav once. The same effect twice in one frame is heard once.
 void Play(std::string_view name, float volume = 1);

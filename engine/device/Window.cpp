@@ -103,6 +103,10 @@ float Window::Dpi() const {
     return dpi > 0 ? dpi : kUsualDpi;
 }
 
+void Window::Hide() {
+    if (window_) SDL_HideWindow(AsWindow(window_));
+}
+
 void Window::SetVerticalSync(int refreshes) {
     if (context_) SDL_GL_SetSwapInterval(refreshes);
 }

@@ -36,6 +36,8 @@ public:
         return Width() > Height() ? Orientation::Landscape : Orientation::Portrait;
     }
     float Dpi() const;
+    /// For good: the program has yet to finish what the player need not see.
+    void Hide();
 
     /// Shows every n-th refresh of the display: 1 for 60 frames a second, 2 for 30, 0 for as many as there are.
     void SetVerticalSync(int refreshes);

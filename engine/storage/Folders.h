@@ -7,7 +7,7 @@ namespace engine::Folders {
 std::filesystem::path FindAssets();
 
 /// Nobody else may use `Files::DataFolder()` while this process runs: two programs would overwrite each other's saves.
-/// Throws when somebody does.
+/// Waits a moment for one that is about to end. Throws when somebody goes on using it.
 void LockData();
 
 }  // namespace engine::Folders

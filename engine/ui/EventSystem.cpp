@@ -162,7 +162,6 @@ void EventSystem::OnText(std::string_view utf8) {
     Tell<KeyListener>(selected_, "OnText", [&](KeyListener& one) { one.OnText(utf8); });
 }
 
-/// Not when something else lies over it now, such as the question that it asked.
 bool EventSystem::CanBeTouched(const SceneObject& object) const {
     const std::optional<Vector2> place = object.IsActive() ? ScreenPlaceOf(object) : std::nullopt;
     return place && FindListener<PointerListener>(ObjectAt(*place)) == &object;

@@ -25,6 +25,8 @@ public:
     /// Clicks an object from code, as the Enter key does.
     static void Submit(SceneObject& object);
 
+    /// Whether a tap on it would reach it now. It would not when something lies over it, such as a question.
+    bool CanBeTouched(const SceneObject& object) const;
     /// For one moment: whether a pointer there would stay in the interface.
     static bool IsOverInterface(Vector2 pixel);
 
@@ -38,7 +40,6 @@ private:
     void Hover(Track& track, SceneObject* object);
     static SceneObject* FindDragged(SceneObject* first, Vector2 way);
     void BeginDrag(Track& track);
-    bool CanBeTouched(const SceneObject& object) const;
 
     std::vector<Track> tracks_;
     Handle<SceneObject> selected_, lastPressed_;

@@ -91,7 +91,7 @@ void RectTransform::Place(Vector2 anchoredPosition) {
 
     if (size == size_) return;
     if (size.x != size_.x) arranged_[0] = false;
-    if (size.y != size_.y) arranged_[1] = false;
+    arranged_[1] = false;  // also in a new width: texts have other heights
     size_ = size;
     PlaceChildren();
     if (!Object().IsActive()) return;

@@ -35,6 +35,17 @@ Rect SheetPlace::FreePart() const {
     return {column_ == Side::Left ? side : 0, 0, 1 - side, 1};
 }
 
+Rect SheetPlace::ToolsPart() const {
+    const Canvas* canvas = Transform().FindCanvas();
+    if (!canvas || !tools_ || !tools_->Object().IsActive()) return {};
+    const Vector2 screen = canvas->Root().Transform().Size();
+    const float scale = tools_->Object().LocalScale().x;
+    const float width = (tools_->Width() * scale + kToolGap) / screen.x;
+    const float height = (tools_->Height() * scale + kToolGap) / screen.y;
+    const Rect free = FreePart();
+    return {column_ == Side::Left ? free.x : free.Right() - width, free.y, width, height};
+}
+
 void SheetPlace::Fit() {
     const Canvas* canvas = Transform().FindCanvas();
     if (!canvas) return;

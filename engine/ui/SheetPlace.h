@@ -14,6 +14,8 @@ public:
 
     /// What it leaves of the screen, in shares of it from the lower left corner. The same while it still rises.
     Rect FreePart() const;
+    /// Where its tools stand in there, with their distance from the edges.
+    Rect ToolsPart() const;
 
     float width = 456;    // of the column
     float most = 0.667f;  // of a high window's height

@@ -39,6 +39,7 @@
 #include "game/services/DeveloperMode.h"
 #include "game/services/RemoteDebugConsole.h"
 #include "game/uplink/BackendChoice.h"
+#include "game/uplink/SaveToCloudSystem.h"
 #include "game/uplink/ServerSaves.h"
 #include "game/uplink/Uplink.h"
 #include "game/widgets/UiController.h"
@@ -201,6 +202,17 @@ void GameController::SaveImmediate() {
     SaveNow();
 }
 
+bool GameController::IsFinishing() {
+    constexpr int kMostFarewells = 2;  // what was on its way already may lack his last act
+    if (!IsRunning()) return false;
+    if (farewells_ == 0) SaveImmediate();
+    AppStateContext& appState = *contexts_->appState;
+    if (appState.isCloudSaveUnderWay()) return true;
+    if (farewells_ == kMostFarewells) return false;
+    ++farewells_;
+    return SaveToCloudSystem::SendLastActs(*contexts_) && appState.isCloudSaveUnderWay();
+}
+
 void GameController::LeaveOnBackKey() {
     if (!engine::Input::WasPressed(engine::Key::Back) || !UiController::Instance()->NoEscapeKeyHandlers()) return;
     SaveNow();
@@ -211,6 +223,7 @@ void GameController::OnPaused(bool paused) {
     Logger::CrashlyticsLog(paused ? "GCtrl.Pause True" : "GCtrl.Pause False");
     contexts_->appState->isAppSuspended(paused);
     if (paused) return SaveImmediate();
+    farewells_ = 0;
     AskForServerTime();
     Uplink::Instance()->SendInitialLogin(false);
 }

@@ -31,6 +31,8 @@ public:
 
     /// Saves before the player leaves, unless that was done a moment ago.
     void SaveImmediate();
+    /// The player has left: whether the program must go on until a server has what he did.
+    bool IsFinishing();
 
     void OnCreated() override;
     void OnFixedStep() override { CheckForAndCreateTimeLeap(); }
@@ -67,6 +69,7 @@ private:
     std::unique_ptr<Feature> systems_;
     double time_ = 0;         // the game clock, with what its component's float cannot hold
     float lastSaveTime_ = 0;  // of the engine's clock
+    int farewells_ = 0;       // saves for the server since the player left
     std::optional<engine::DateTimeOffset> lastUpdateHint_;
     bool running_ = false, hadAnException_ = false;
     std::string exceptionMessage_;

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "engine/time/Clock.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
@@ -13,6 +14,10 @@ namespace game {
 bool ContextsExt::AreTransactionsPossible(Contexts& contexts) { return !IsFreezeSimForSaving(*contexts.appState); }
 bool ContextsExt::IsFreezeSimForSaving(AppStateContext& appState) {
     return appState.hasFreezeSimForSaving() && appState.freezeSimForSaving().Value > 0;
+}
+
+void ContextsExt::NotePlayersAct(Contexts& contexts) {
+    contexts.appState->ReplacePlayersLastAct(engine::Clock::Main().RealTimeSinceStart());
 }
 
 float GameContextExt::GetGameTime(GameContext& game) { return game.hasCurrentTime() ? game.currentTime().Time : 0; }

@@ -24,6 +24,9 @@ namespace ContextsExt {
 /// Not while a save is being written: the simulation stands still, and the save would miss the transaction.
 bool AreTransactionsPossible(Contexts& contexts);
 bool IsFreezeSimForSaving(AppStateContext& appState);
+/// Whoever carries out a wish of the player says so: what he did must not be lost when he goes on on another machine.
+/// Transactions speak for themselves.
+void NotePlayersAct(Contexts& contexts);
 
 }  // namespace ContextsExt
 

@@ -8,6 +8,23 @@ namespace game {
 
 using engine::JsonValue;
 
+namespace {
+
+/// Roughly what the value takes in memory, with all that is in it.
+size_t BytesOf(JsonValue value) {
+    constexpr size_t kEach = 16;
+    size_t bytes = kEach;
+    if (value.GetKind() == JsonValue::Kind::String) return bytes + value.AsString().size();
+    if (value.GetKind() == JsonValue::Kind::Array) {
+        for (const JsonValue element : value.Elements()) bytes += BytesOf(element);
+    } else if (value.GetKind() == JsonValue::Kind::Object) {
+        for (const auto& [key, member] : value.Members()) bytes += kEach + key.size() + BytesOf(member);
+    }
+    return bytes;
+}
+
+}  // namespace
+
 void RecordWriter::WriteRecord(const Schema& schema, const void* record, bool tagged) {
     Count();
     json.BeginObject();
@@ -85,8 +102,8 @@ std::string RecordWriter::Finish() {
 }
 
 // Records are larger than their texts, and references may repeat a few more.
-RecordReader::RecordReader(const engine::JsonDocument& document)
-    : bytesLeft_(std::min(size_t{1} << 30, (size_t{16} << 20) + size_t{128} * document.Root().End())) {
+RecordReader::RecordReader(const engine::JsonDocument& document, size_t mostBytes)
+    : bytesLeft_(std::min(mostBytes, (size_t{16} << 20) + size_t{128} * document.Root().End())) {
     for (const JsonValue& object : document.Marked()) {
         const JsonValue id = object.Find("$id");
         if (id.GetKind() != JsonValue::Kind::String) continue;
@@ -103,7 +120,7 @@ JsonValue RecordReader::Follow(JsonValue from) {
     const auto marked = marked_.find(id.AsString());
     // What is complete before it cannot contain it.
     if (marked == marked_.end() || marked->second.End() > from.Begin()) from.Fail("refers to nothing before it");
-    Claim(from, marked->second.End() - marked->second.Begin(), 16);
+    Claim(from, BytesOf(marked->second), 1);
     return marked->second;
 }
 

@@ -81,7 +81,10 @@ private:
 /// Reads the values of one document. Every error is a JsonError that names the value's path.
 class RecordReader {
 public:
-    explicit RecordReader(const engine::JsonDocument& document);
+    static constexpr size_t kMostBytes = size_t{1} << 30;
+
+    /// What is read may take so many bytes beyond the text's own strings.
+    explicit RecordReader(const engine::JsonDocument& document, size_t mostBytes = kMostBytes);
 
     template <class T>
     void Read(engine::JsonValue from, T& value) {

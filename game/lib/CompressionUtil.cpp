@@ -2,9 +2,9 @@
 
 #include <stdexcept>
 
-#include "engine/base/Log.h"
 #include "engine/base/Unicode.h"
 #include "engine/storage/Encoding.h"
+#include "game/lib/Logger.h"
 
 namespace game {
 namespace {
@@ -41,7 +41,7 @@ std::string CompressionUtil::DecompressFromBase64(std::string_view base64, size_
     if (!unzipped.error.empty() && unzipped.bytes.size() == longest) {
         throw std::length_error("The text " + std::string(unzipped.error));
     }
-    if (!unzipped.error.empty()) engine::Log::Error(unzipped.error);
+    if (!unzipped.error.empty()) Logger::Error(unzipped.error);
     return WithoutDamage(MaskedUnlessObject(std::move(unzipped.bytes)));
 }
 

@@ -17,11 +17,11 @@ std::string Serialize(const T& value, bool compressed) {
     return writer.Finish();
 }
 
-/// A text that is not JSON or does not fit T is a JsonError.
+/// A text that is not JSON or does not fit T is a JsonError, and so is one that would take more than `mostBytes`.
 template <class T>
-T Deserialize(std::string_view text) {
+T Deserialize(std::string_view text, size_t mostBytes = RecordReader::kMostBytes) {
     const engine::JsonDocument document(text);
-    RecordReader reader(document);
+    RecordReader reader(document, mostBytes);
     T value{};
     reader.Read(document.Root(), value);
     return value;

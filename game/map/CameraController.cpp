@@ -73,6 +73,7 @@ void CameraController::Hook(engine::TransformGesture& gesture) {
     };
     hooked_.emplace_back(&gesture,
                          gesture.transformed.Subscribe([this](const engine::TransformGesture::Change& change) {
+                             moves_ += !Contexts::sharedInstance().input->isGridInputScrollDisabled();
                              Pan(change.position);
                              Zoom(change.scale, change.center);
                          }));
@@ -84,33 +85,41 @@ void CameraController::Unhook(const engine::TransformGesture& gesture) {
 
 Vector3 CameraController::LookedAt() const { return cam_->Get<Camera>()->LookedAt(); }
 
-Vector3 CameraController::WithinLand(Vector3 place) {
+void CameraController::MeasureLand() {
     const Contexts& contexts = Contexts::sharedInstance();
-    if (contexts.game->hasTerrainData() && contexts.render->hasTerrainMap()) {
-        const Grid2<TerrainType>& terrain = contexts.game->terrainData().Data;
-        if (measured_ != terrain.Shape()) {
-            measured_ = terrain.Shape();
-            lowest_ = kLowestCorner;
-            highest_ = kHighestCorner;
-            for (const HexCoord cell : terrain.Points()) {
-                if (terrain[cell] == TerrainType::Ocean) continue;
-                const Vector3 land = contexts.render->terrainMap().Map->GridToWorld(cell);
-                lowest_ = {std::min(lowest_.x, land.x), 0, std::min(lowest_.z, land.z - kBelowTheLand)};
-                highest_ = {std::max(highest_.x, land.x), 0, std::max(highest_.z, land.z)};
-            }
-        }
+    if (!contexts.game->hasTerrainData() || !contexts.render->hasTerrainMap()) return;
+    const Grid2<TerrainType>& terrain = contexts.game->terrainData().Data;
+    if (measured_ == terrain.Shape()) return;
+    measured_ = terrain.Shape();
+    lowest_ = kLowestCorner;
+    highest_ = kHighestCorner;
+    for (const HexCoord cell : terrain.Points()) {
+        if (terrain[cell] == TerrainType::Ocean) continue;
+        const Vector3 land = contexts.render->terrainMap().Map->GridToWorld(cell);
+        lowest_ = {std::min(lowest_.x, land.x), 0, std::min(lowest_.z, land.z - kBelowTheLand)};
+        highest_ = {std::max(highest_.x, land.x), 0, std::max(highest_.z, land.z)};
     }
+}
+
+Vector3 CameraController::WithinLand(Vector3 place) {
+    MeasureLand();
     return {std::clamp(place.x, lowest_.x, highest_.x), place.y, std::clamp(place.z, lowest_.z, highest_.z)};
 }
 
+/// Not away from the land. Where a sheet has taken the view further, nothing jumps back.
 void CameraController::MovePivot(Vector3 way) {
-    const Vector3 goal = LookedAt() + way;
-    pivot_->SetLocalPosition(pivot_->LocalPosition() + way + WithinLand(goal) - goal);
+    MeasureLand();
+    const Vector3 now = LookedAt();
+    const auto limited = [](float way, float now, float lowest, float highest) {
+        return std::clamp(now + way, std::min(lowest, now), std::max(highest, now)) - now;
+    };
+    way.x = limited(way.x, now.x, lowest_.x, highest_.x);
+    way.z = limited(way.z, now.z, lowest_.z, highest_.z);
+    pivot_->SetLocalPosition(pivot_->LocalPosition() + way);
 }
 
 void CameraController::Pan(Vector3 change) {
     if (change == Vector3{} || Contexts::sharedInstance().input->isGridInputScrollDisabled()) return;
-    wasDragged_ = true;
     moveTween_.Kill();  // the hand takes over
     steppedFrom_.reset();
     const Vector3 way = pivot_->Rotation() * Vector3{-change.x, change.y, -change.z} * PanSpeed;
@@ -171,9 +180,16 @@ void CameraController::ZoomToCell(const GameEntity& cell, bool vOffset) {
 
 bool CameraController::Shows(const GameEntity& cell, Rect part) const {
     Contexts& contexts = Contexts::sharedInstance();
-    if (!contexts.render->hasTerrainMap()) return false;
+    return contexts.render->hasTerrainMap() &&
+           ShowsTileAt(GridExt::GetWorldPosition(GridEntityExt::GetCellPosition(cell), contexts), part);
+}
+
+bool CameraController::WouldShow(Vector2 viewport, Rect part) const {
+    return ShowsTileAt(OnGround(cam_->Get<Camera>()->ViewportRay(viewport)), part);
+}
+
+bool CameraController::ShowsTileAt(Vector3 position, Rect part) const {
     const Camera& camera = *cam_->Get<Camera>();
-    const Vector3 position = GridExt::GetWorldPosition(GridEntityExt::GetCellPosition(cell), contexts);
     const auto isSeen = [&](Vector3 place) {
         const Vector3 seen = camera.WorldToViewport(place);
         return seen.z > 0 && part.Contains({seen.x, seen.y});
@@ -211,8 +227,7 @@ void CameraController::MoveTo(Vector3 position, Vector2 viewport) {
     const Vector3 shown = OnGround(cam_->Get<Camera>()->ViewportRay(viewport));
     steppedFrom_.reset();
     moveTween_.Kill();
-    const Vector3 lookedAt = LookedAt(), goal = WithinLand(lookedAt + position - shown);
-    const Vector3 pivot = pivot_->Position() + goal - lookedAt;
+    const Vector3 pivot = pivot_->Position() + position - shown;
     moveTween_ = Tween::Move(pivot_.Get(), {pivot.x, position.y, pivot.z}, kZoomTime);
 }
 

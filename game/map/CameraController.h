@@ -22,7 +22,7 @@ public:
 
 /// Moves the camera over the map. The pivot is the point of the ground that the camera looks at from its resting
 /// height; drags pan it. Pinches and the wheel change the camera's height, and what lies under the fingers stays there.
-/// The middle of the view stays near the map's land, whoever moves the camera.
+/// The middle of the view stays near the map's land, unless a tile at its edge is to be seen beside a sheet.
 class CameraController final : public SceneSingleton<CameraController, engine::View> {
 public:
     float PanSpeed = 200;  // the gesture counts in world units divided by this
@@ -39,16 +39,18 @@ public:
     void ZoomToSelectedCellWithVOffset();
     /// Whether all of the cell is seen in a part of the screen.
     bool Shows(const GameEntity& cell, engine::Rect part) const;
+    /// Whether a cell with its middle at that place of the screen would be.
+    bool WouldShow(engine::Vector2 viewport, engine::Rect part) const;
     /// Brings the cell to the middle of a part of the screen, unless all of it is seen there already.
     void ShowWithin(const GameEntity& cell, engine::Rect part);
     /// The same for as long as something covers the rest of the screen.
     void StepAside(const GameEntity& cell, engine::Rect part);
-    /// Ends the way back, wherever it has come to. Answers whether it is aside.
+    /// Ends the way aside or back, wherever it has come to. Answers whether it is aside.
     bool StayAside();
     /// Back to where it stood before it stepped aside, unless something else has moved it since.
     void StepBack();
-    /// Whether the player has moved the map himself.
-    bool WasDragged() const { return wasDragged_; }
+    /// Rises while the player moves the map himself.
+    int Moves() const { return moves_; }
     /// Goes once around what it looks at.
     void Orbit360(float time);
 
@@ -73,10 +75,12 @@ private:
     void Pan(engine::Vector3 change);
     void Zoom(float scale, engine::Vector2 pixel);
     void MovePivot(engine::Vector3 way);
+    void MeasureLand();
     /// Lets a place of the ground be seen at a place of the view. The height stays.
     void MoveTo(engine::Vector3 position, engine::Vector2 viewport);
     /// The middle of the view, on the ground.
     engine::Vector3 LookedAt() const;
+    bool ShowsTileAt(engine::Vector3 position, engine::Rect part) const;
     engine::Routine ShowCastleOnceThereIsAMap();
 
     engine::Ref<engine::SceneObject> pivot_{this, "Pivot"}, cam_{this, "Pivot/WorldCam"};
@@ -85,7 +89,8 @@ private:
     std::vector<std::pair<const engine::TransformGesture*, engine::Subscription>> hooked_;
     engine::Vector3 camLocalBasePos_;
     engine::Vector3 panSpeed_;  // a sixtieth of a second's way
-    bool isDragging_ = false, wasDragged_ = false;
+    bool isDragging_ = false;
+    int moves_ = 0;
     engine::Tween moveTween_, heightTween_;
     std::optional<engine::Vector3> steppedFrom_;  // a place of the pivot
 

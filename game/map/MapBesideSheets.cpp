@@ -1,5 +1,10 @@
+#include <algorithm>
+#include <array>
+#include <vector>
+
 #include "engine/time/Clock.h"
 #include "engine/ui/Registered.h"
+#include "engine/ui/Selectable.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
@@ -8,28 +13,74 @@
 #include "game/widgets/UiController.h"
 
 namespace game {
+namespace {
 
-/// Keeps the selected tile in sight while a sheet opens or grows over it. The player may drag it away again; if he
-/// doesn't, the map goes back once no sheet follows.
+using engine::Rect;
+
+/// What a thing that stands over the parts leaves of them, in pieces as large as possible.
+std::vector<Rect> Without(const Rect& thing, const std::vector<Rect>& parts) {
+    std::vector<Rect> left;
+    for (const Rect& part : parts) {
+        const bool isApart = thing.x >= part.Right() || thing.Right() <= part.x || thing.y >= part.Top() ||
+                             thing.Top() <= part.y || thing.height <= 0;
+        const Rect around[] = {{part.x, part.y, thing.x - part.x, part.height},
+                               {thing.Right(), part.y, part.Right() - thing.Right(), part.height},
+                               {part.x, part.y, part.width, thing.y - part.y},
+                               {part.x, thing.Top(), part.width, part.Top() - thing.Top()}};
+        if (isApart) {
+            left.push_back(part);
+        } else {
+            std::ranges::copy_if(around, std::back_inserter(left), [](Rect r) { return r.width > 0 && r.height > 0; });
+        }
+    }
+    return left;
+}
+
+}  // namespace
+
+/// Keeps the selected tile in sight while a sheet opens or grows over it: beside the sheet and its tools, below the
+/// counters, and clear of the goals. The player may drag it away again; if he doesn't, the map goes back once no sheet
+/// follows.
 class MapBesideSheets final : public engine::View {
 public:
     void OnLateFrame() override {
         GoBackWhenClosed();
-        const RoomBesideSheet room(Transform().Size(), ui_->CurrentView());
-        GameEntity* cell = room.hasSheet ? GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance()) : nullptr;
-        const engine::Rect part = cell ? BelowCounters(room) : engine::Rect{};
-        const bool hasGoals =
-            room.isWide && room.hasGoals && goals_ && goals_->Object().IsActive() && goals_->Height() > 0;
-        const engine::Rect free = cell && hasGoals ? BelowGoals(part) : part;  // goals come and go
-        const bool hasChanged = shown_ != cell || free_ != free;
+        const UiViewBehaviour* view = ui_->CurrentView();
+        GameEntity* cell = nullptr;
+        bool isToChoose = false;
+        std::array<Rect, 3> places;
+        if (const RoomBesideSheet room(Transform().Size(), view); room.hasSheet) {
+            cell = GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance());
+            // Whoever opens the list of buildings without a tile has to choose one.
+            isToChoose = !cell && view && view == ui_->GlobalBuildListView.Get();
+            if (isToChoose) cell = GridEntityExt::GetCastleCell(*Contexts::sharedInstance().game);
+            places = {BelowCounters(room), room.tools, Goals(room)};
+        }
+        const bool isNew = shown_ != cell || view_ != view;
+        const bool hasChanged = isNew || places_ != places;
         shown_ = cell;
-        free_ = free;
+        view_ = view;
+        places_ = places;
         CameraController* camera = cell && hasChanged ? CameraController::Instance() : nullptr;
         if (!camera) return;
-        if (std::exchange(goesBack_, false)) isAside_ = camera->StayAside();
-        if (camera->Shows(*cell, free)) return;
-        camera->StepAside(*cell, hasGoals ? BesideGoals(part) : part);
+        if (isNew) moves_ = camera->Moves();
+        // Also on its way there, which may no longer lead to a clear place.
+        if (std::exchange(goesBack_, false) || isAside_) isAside_ = camera->StayAside();
+        const bool looksElsewhere = moves_ != camera->Moves() || (isToChoose && !camera->Shows(*cell, {0, 0, 1, 1}));
+        const std::vector<Rect> parts = ClearParts();
+        if (looksElsewhere || std::ranges::any_of(parts, [&](Rect part) { return camera->Shows(*cell, part); })) return;
+        camera->StepAside(*cell, Roomiest(parts, *camera));
         isAside_ = true;
+    }
+
+    /// To where it always comes, unless something stands there.
+    void ShowSelected() const {
+        constexpr engine::Vector2 kUsual{0.5f, 0.75f};
+        CameraController* camera = shown_ ? CameraController::Instance() : nullptr;
+        if (!camera) return;
+        const std::vector<Rect> parts = ClearParts();
+        const bool isFree = std::ranges::any_of(parts, [&](Rect part) { return camera->WouldShow(kUsual, part); });
+        isFree ? camera->ZoomToSelectedCellWithVOffset() : camera->ShowWithin(*shown_, Roomiest(parts, *camera));
     }
 
 private:
@@ -48,33 +99,58 @@ private:
         const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance());
         return cell && cell->hasConstruction() && (!cell->hasLevel() || cell->level().Data == 0);
     }
-    engine::Rect BelowCounters(const RoomBesideSheet& room) const {
-        engine::Rect part = room.free;
+
+    Rect BelowCounters(const RoomBesideSheet& room) const {
+        Rect part = room.free;
         if (room.hasCounters) part.height -= room.kCountersHeight / Transform().Height();
         return part;
     }
-
-    // Only a wide window shows goals beside a sheet. They stand in the upper left corner of what it leaves free.
-
-    engine::Rect BelowGoals(engine::Rect part) const {
-        part.height = goals_->WorldCorners()[0].y / Screen().y - part.y;
-        return part;
+    /// Only a wide window shows them beside a sheet, with the arrow that sways beside them at first.
+    Rect Goals(const RoomBesideSheet& room) const {
+        constexpr float kArrow = 106;
+        if (!room.isWide || !room.hasGoals || !goals_ || !goals_->Object().IsActive()) return {};
+        const engine::Vector3 screen = Transform().WorldCorners()[2];
+        const auto corners = goals_->WorldCorners();
+        const float arrow = arrow_ && arrow_->IsActive() ? kArrow / Transform().Width() : 0;
+        return {corners[0].x / screen.x, corners[0].y / screen.y, (corners[2].x - corners[0].x) / screen.x + arrow,
+                (corners[2].y - corners[0].y) / screen.y};
     }
-    engine::Rect BesideGoals(engine::Rect part) const {
-        const float right = part.Right();
-        part.x = goals_->WorldCorners()[2].x / Screen().x;
-        part.width = right - part.x;
-        return part;
+    std::vector<Rect> ClearParts() const {
+        const auto& [free, tools, goals] = places_;
+        return Without(goals, Without(tools, {free}));
     }
-    engine::Vector3 Screen() const { return Transform().WorldCorners()[2]; }
+    static Rect Roomiest(const std::vector<Rect>& parts, const CameraController& camera) {
+        const auto room = [&](Rect part) {
+            return std::pair(camera.WouldShow(part.Center(), part), part.width * part.height);
+        };
+        const auto most = std::ranges::max_element(parts, {}, room);
+        return most == parts.end() ? Rect{0, 0, 1, 1} : *most;
+    }
 
     engine::Ref<UiController> ui_{this};
     engine::Ref<engine::RectTransform> goals_{this, "goals"};
+    engine::Ref<engine::SceneObject> arrow_{this, "MainScreen/goals/arrow", engine::kOptional};
     EntityRef<GameEntity> shown_;
-    engine::Rect free_;
+    const UiViewBehaviour* view_ = nullptr;
+    std::array<Rect, 3> places_;  // what sheet and counters leave; the sheet's tools, and the goals
+    int moves_ = 0;               // of the map, when the sheet opened
     bool isAside_ = false, goesBack_ = false;
     float waits_ = 0;  // seconds until the map goes back
 };
 const engine::Registered<MapBesideSheets> kMapBesideSheets{"MapBesideSheets"};
+
+/// Brings the selected cell back.
+class ZoomToSelectedCellButtonView final : public engine::View {
+public:
+    void OnCreated() override {
+        Listen(button_->Clicked(), [this] {
+            if (const auto* map = Object().GetInParents<MapBesideSheets>()) map->ShowSelected();
+        });
+    }
+
+private:
+    engine::Ref<engine::Button> button_{this};
+};
+const engine::Registered<ZoomToSelectedCellButtonView> kZoomToSelectedCellButtonView{"ZoomToSelectedCellButtonView"};
 
 }  // namespace game

@@ -42,8 +42,16 @@ public:
                                                              GroupEvent::AddedOrRemoved)),
           contexts_(contexts) {}
 
-    void Initialize() override { root_ = engine::SceneObject::Create("ResourceLinkButtonRoot"); }
+    void Initialize() override {
+        root_ = engine::SceneObject::Create("ResourceLinkButtonRoot");
+        // All go in the very frame in which the links close, before the signs look for room among them.
+        links_ = contexts_.viewModel->GetGroup(ViewModelMatcher::SelectedGridCellResourceLinkInfo)
+                     ->Listen(GroupEvent::AddedOrRemoved, [this] {
+                         if (root_) root_->SetActive(contexts_.viewModel->hasSelectedGridCellResourceLinkInfo());
+                     });
+    }
     void TearDown() override {
+        links_.End();
         if (root_) root_->Destroy();
         buttons_.clear();
     }
@@ -88,6 +96,7 @@ private:
 
     Contexts& contexts_;
     engine::Handle<engine::SceneObject> root_;
+    engine::Subscription links_;
     std::vector<CellButton> buttons_;
 };
 SYSTEM(RenderResourceLinkButtonSystem)

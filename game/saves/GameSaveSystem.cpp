@@ -38,6 +38,7 @@ struct Job {
     std::shared_ptr<SaveGame> game;
     int number;
     int run, epoch;  // in which it was begun
+    int acts;        // of the player's that it holds and the backend does not
 };
 
 // Main thread only.
@@ -85,7 +86,7 @@ void Announce(const Job& job, const std::string& save) {
     GameEventsContext& events = *job.contexts.gameEvents;
     GameEventsEntity* event = events.manualSaveRequestEventEntity();
     if (!event || event->hasGameSavedEvent()) event = events.CreateEntity();
-    event->AddGameSavedEvent(save, job.game);
+    event->AddGameSavedEvent(save, job.game, job.acts);
 }
 
 bool Store(const Job& job, const std::string& save) {
@@ -272,7 +273,8 @@ bool GameSaveSystem::Save(Contexts& contexts, On thread) {
     const int number = ++saves;
     if (IsForbidden(contexts)) return false;
     Logger::Debug(Format("Serializing... {0}", number));
-    const Job job{contexts, TakeSnapshot(contexts), number, runs, SaveGameTools::Epoch()};
+    const Job job{contexts, TakeSnapshot(contexts), number,
+                  runs,     SaveGameTools::Epoch(), EnsureSaveGameInfo(contexts).UnsentActs};
     if (thread == On::ThisThread) return WriteNow(job);
     WriteOnOwnThread(job);
     return true;
@@ -289,7 +291,8 @@ SaveGameInfo& GameSaveSystem::EnsureSaveGameInfo(Contexts& contexts) {
     if (!meta.hasSaveGameInfo()) {
         const auto played = engine::TimeSpan::FromSeconds(GameContextExt::GetGameTime(*contexts.game));
         const engine::DateTimeOffset start = engine::Clock::Main().Now() - played;
-        meta.SetSaveGameInfo(start, kAppPackageVersion, std::string(kAppVersion), false, false, "", {}, {}, {});
+        meta.SetSaveGameInfo(start, kAppPackageVersion, std::string(kAppVersion), false, false, "", {}, {}, {}, 0,
+                             false);
     }
     return meta.saveGameInfo();
 }

@@ -22,9 +22,9 @@ std::string Digest(std::string json) {
     return {reinterpret_cast<const char*>(digest.data()), digest.size()};
 }
 
-UnpackedSave UnpackUpTo(int version, std::string text) {
+UnpackedSave UnpackUpTo(int version, std::string text, size_t mostBytes = RecordReader::kMostBytes) {
     const bool tampered = SaveText::ProcessTamperProtection(text);
-    auto game = std::make_shared<SaveGame>(StringSerializationApi::Deserialize<SaveGame>(text));
+    auto game = std::make_shared<SaveGame>(StringSerializationApi::Deserialize<SaveGame>(text, mostBytes));
     if (game->AppPackageVersion > version) throw ClientTooOldForSaveGameException();
     SaveCheck::RequirePlayable(*game);
     return {std::move(game), tampered};
@@ -70,7 +70,8 @@ SaveText::Reading SaveText::TryUnpack(std::string_view save) {
     }
 }
 UnpackedSave SaveText::UnpackAnyVersion(std::string_view save, size_t longest) {
-    return UnpackUpTo(std::numeric_limits<int>::max(), CompressionUtil::DecompressFromBase64(save, longest));
+    return UnpackUpTo(std::numeric_limits<int>::max(), CompressionUtil::DecompressFromBase64(save, longest),
+                      8 * longest);
 }
 
 }  // namespace game

@@ -50,7 +50,7 @@ struct Reading {
 };
 Reading TryUnpack(std::string_view save);
 /// For the backend, whose players may have later versions of the game: it needs to understand the save, not to play it.
-/// One of more than `longest` bytes is an error.
+/// One of more than `longest` bytes is an error, and so is one that would take much more than that in memory.
 UnpackedSave UnpackAnyVersion(std::string_view save, size_t longest);
 
 }  // namespace SaveText

@@ -91,8 +91,8 @@ void AccountHandler::OnLoginResult(bool success, const std::string& error) {
 
 void AccountHandler::GplayLogout() {
     SignInService::Current()->SignOut();
+    StoreCode(kSignedOut);  // first: from here on the next start would go on with it
     SignInService::Current()->Forget();
-    StoreCode(kSignedOut);
     AuthTokenRemoved.Raise(kProvider);
 }
 

@@ -9,7 +9,9 @@
 #include "game/lib/Text.h"
 #include "game/uplink/AccountHandler.h"
 #include "game/uplink/BackendChoice.h"
+#include "game/uplink/PlayersGame.h"
 #include "game/uplink/Secret.h"
+#include "game/uplink/SignInService.h"
 #include "game/uplink/UplinkKeys.h"
 
 namespace game {
@@ -56,8 +58,7 @@ void AwsUplink::OnCreated() {
     saveId_ = Secrets().GetString(UplinkKeys::kSaveId);
     savePw_ = Secrets().GetString(UplinkKeys::kSavePw);
     Keep(SaveIdChanged.Subscribe([this] { TellReports(); }));
-    const bool isCutOff = !AccountHandler::GetGplayAuthCode().empty() && !Secrets().Has(UplinkKeys::kOwnSaveId);
-    isCutOff ? BecomePlayer() : FollowBackend();  // the program ended in the middle of a sign-in
+    FinishSignIn();
     EnqueueGetIdCommand();
     CallRepeatedly(2 * kCheckInterval, kCheckInterval, [this] { Check(); });
 }
@@ -185,7 +186,7 @@ void AwsUplink::GetId() {
             }
             Logger::Debug("Identity Id: " + identity);
             userId_ = identity;
-            if (saveId_.empty()) CreateSaveId();
+            if (saveId_.empty() && !IsSaveAwaited()) CreateSaveId();
             SetState(InitState::NeedSync);
             EnqueueSync();
             EndAction();
@@ -196,7 +197,7 @@ void AwsUplink::OnIdentityChanged(const std::string& before, const std::string& 
     Logger::Debug("Identity Changed from " + before + " to " + now);
     userId_ = now;
     TellReports();
-    if (saveId_.empty()) CreateSaveId();
+    if (saveId_.empty() && !IsSaveAwaited()) CreateSaveId();
     if (state_ == InitState::Syncing) {
         Logger::Debug("Syncstore is syncing, not changing saveid to " + saveId_);
     } else if (playerInfo_->Get(UplinkKeys::kSaveId) != saveId_) {
@@ -214,23 +215,38 @@ void AwsUplink::OnAuthTokenUpdated(const std::string& provider, const std::strin
     lastGetId_ = Now() - kBetweenGetIds;
 }
 
+/// Or the sign-out: the program may have ended in the middle of it.
+void AwsUplink::FinishSignIn() {
+    const bool isIn = !AccountHandler::GetGplayAuthCode().empty(), wasIn = PlayersGame::IsSignedIn();
+    if (isIn && !wasIn) return BecomePlayer();
+    if (!wasIn || AccountHandler::GooglePlayWantsToBeLoggedIn()) return FollowBackend();
+    SignInService::Current()->Forget();
+    LeavePlayer();
+}
+
 /// The player signs in with his own key here, or as somebody with other games: those of this machine wait for him.
+/// Which save is his the next sync tells.
 void AwsUplink::BecomePlayer() {
-    if (!Secrets().Has(UplinkKeys::kOwnSaveId)) {
+    if (!PlayersGame::IsSignedIn()) {
+        PlayersGame::ForgetOwnAside();
         Secrets().SetString(UplinkKeys::kOwnSaveId, saveId_);
         Secrets().SetString(UplinkKeys::kOwnSavePw, savePw_);
     }
-    FollowBackend();
-    playerInfo_->Wipe();
-    Secrets().Delete(UplinkKeys::kOwnSaveWins);
-    Secrets().Delete(UplinkKeys::kLastSync);
-    Secrets().Delete(UplinkKeys::kPasswordChanged);
     Secrets().SetString(UplinkKeys::kSignedInAt, std::to_string(engine::Clock::Main().Now().ToUnixSeconds()));
-    Secrets().Save();
+    for (const char* key : {UplinkKeys::kLastSync, UplinkKeys::kPasswordChanged}) Secrets().Delete(key);
+    FollowBackend();
+    Secrets().Delete(UplinkKeys::kOwnSaveWins);
+    playerInfo_->Wipe();
+    ClearSaveId();
 }
 
 void AwsUplink::OnAuthTokenRemoved(const std::string& provider) {
     Logger::Debug("Auth Token Removed: " + provider);
+    LeavePlayer();
+}
+
+/// This machine's own save comes back.
+void AwsUplink::LeavePlayer() {
     FollowBackend();
     Restart();
     Secrets().Delete(UplinkKeys::kOwnSaveWins);
@@ -349,6 +365,9 @@ void AwsUplink::CreateSaveId() {
     PutSaveIntoDataset();
     SaveIdChanged.Raise();
 }
+
+/// After a sign-in, until the first sync has told which one it is.
+bool AwsUplink::IsSaveAwaited() const { return saveId_.empty() && Secrets().Has(UplinkKeys::kSignedInAt); }
 
 /// One write changes both.
 void AwsUplink::AdoptSave(std::string id, std::string password) {

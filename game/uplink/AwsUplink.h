@@ -103,7 +103,10 @@ private:
     void OnIdentityChanged(const std::string& before, const std::string& now);
     void OnAuthTokenUpdated(const std::string& provider, const std::string& token);
     void OnAuthTokenRemoved(const std::string& provider);
+    void FinishSignIn();
     void BecomePlayer();
+    void LeavePlayer();
+    bool IsSaveAwaited() const;
     void FollowBackend();
     void Restart();
     void HandleAuthError();

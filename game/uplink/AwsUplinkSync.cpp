@@ -105,8 +105,9 @@ void AwsUplink::OnSyncSuccess() {
         SaveIdChanged.Raise();
     } else if (saveId_.empty()) {
         Logger::Debug("Syncsuccess: No saveid local or remote. Creating new one..");
+        const bool isExpected = IsSaveAwaited();
         CreateSaveId();
-        Logger::Exception(std::runtime_error("No saveid for user " + userId_));
+        if (!isExpected) Logger::Exception(std::runtime_error("No saveid for user " + userId_));
         SetState(InitState::NeedSync);
     }
 }

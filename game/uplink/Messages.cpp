@@ -154,7 +154,8 @@ std::string Messages::Pack(const ResponseBundle& bundle) {
 std::string Messages::Envelope(std::string_view packed) { return "{\"D\": \"" + std::string(packed) + "\"}"; }
 
 RequestBundle Messages::UnpackRequests(std::string_view packed, size_t longest) {
-    return StringSerializationApi::Deserialize<RequestBundle>(CompressionUtil::DecompressFromBase64(packed, longest));
+    return StringSerializationApi::Deserialize<RequestBundle>(CompressionUtil::DecompressFromBase64(packed, longest),
+                                                              8 * longest);
 }
 
 ResponseBundle Messages::UnpackResponses(std::string_view packed) {

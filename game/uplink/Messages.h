@@ -248,7 +248,8 @@ std::string Pack(const RequestBundle& bundle);
 std::string Pack(const ResponseBundle& bundle);
 /// The whole body of a call: an envelope around a packed bundle.
 std::string Envelope(std::string_view packed);
-/// What is no bundle, or one of more than `longest` bytes, throws a std::exception that quotes nothing of the text.
+/// What is no bundle, or one of more than `longest` bytes, or of eight times as many in memory, throws a std::exception
+/// that quotes nothing of the text.
 RequestBundle UnpackRequests(std::string_view packed, size_t longest = size_t{64} << 20);
 ResponseBundle UnpackResponses(std::string_view packed);
 

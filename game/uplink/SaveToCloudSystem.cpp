@@ -1,5 +1,6 @@
 #include "game/uplink/SaveToCloudSystem.h"
 
+#include <algorithm>
 #include <cmath>
 #include <limits>
 
@@ -27,6 +28,7 @@
 #include "game/saves/SaveGameTools.h"
 #include "game/uplink/AwsUplink.h"
 #include "game/uplink/BackendChoice.h"
+#include "game/uplink/PlayersGame.h"
 #include "game/uplink/ServerSaves.h"
 #include "game/uplink/Uplink.h"
 #include "game/uplink/UplinkKeys.h"
@@ -36,9 +38,11 @@ namespace {
 
 constexpr float kNever = std::numeric_limits<float>::lowest();
 constexpr double kDay = 24 * 3600;
+constexpr double kRest = 15;  // after the player's last act
 constexpr int kLandWorthKeeping = 4;
 
-float RealTime() { return static_cast<float>(engine::Clock::Main().RealTimeSinceStart()); }
+double Now() { return engine::Clock::Main().RealTimeSinceStart(); }
+float RealTime() { return static_cast<float>(Now()); }
 
 void LogAction(std::string_view action) { Analytics::LogEvent("SaveGameAction", "action", action); }
 
@@ -59,21 +63,33 @@ bool IsLessThanADayAgo(engine::DateTimeOffset time, engine::DateTimeOffset now) 
     return std::abs((now - time).TotalSeconds()) < kDay;
 }
 
-/// An upload to another backend keeps nothing safe on this one. Whoever has signed in gives the machine whose key he
-/// used a day to bring its kingdom, before his own may fill the empty place.
-bool IsUploadedForToday(Contexts& contexts) {
+/// An upload to another backend keeps nothing safe on this one.
+bool IsStoredThere() {
     const engine::Preferences& secrets = engine::Preferences::Secrets();
-    const engine::DateTimeOffset now = engine::Clock::Main().Now();
-    const auto signedIn =
-        engine::DateTimeOffset::FromUnixSeconds(std::atoll(secrets.GetString(UplinkKeys::kSignedInAt).c_str()));
-    if (IsLessThanADayAgo(signedIn, now)) return true;
-    const bool isThere =
-        secrets.Has(UplinkKeys::kUploadedTo) && secrets.GetString(UplinkKeys::kUploadedTo) == BackendChoice::Address();
-    if (!isThere || !contexts.gameMetaState->hasSaveGameInfo()) return false;
-    // That is the server's time, and the device's clock may be days behind it.
+    return secrets.Has(UplinkKeys::kUploadedTo) &&
+           secrets.GetString(UplinkKeys::kUploadedTo) == BackendChoice::Address();
+}
+
+bool IsUploadedForToday(Contexts& contexts) {
+    if (!IsStoredThere() || !contexts.gameMetaState->hasSaveGameInfo()) return false;
+    // That is the backend's time, and the device's clock may be days behind it.
     AppStateContext& app = *contexts.appState;
-    return IsLessThanADayAgo(contexts.gameMetaState->saveGameInfo().CloudSaveTime,
-                             app.hasNtpTimeHandler() ? app.ntpTimeHandler().TimeCalculator->GetCurrentTime() : now);
+    return IsLessThanADayAgo(
+        contexts.gameMetaState->saveGameInfo().CloudSaveTime,
+        app.hasNtpTimeHandler() ? app.ntpTimeHandler().TimeCalculator->GetCurrentTime() : engine::Clock::Main().Now());
+}
+
+int OwnedLand(Contexts& contexts) {
+    return static_cast<int>(contexts.game->GetGroup(GameMatcher::PlayerOwned)->count());
+}
+
+/// Whether the game may be sent without being asked for.
+bool MayGoByItself(Contexts& contexts) {
+    return !Uplink::Instance()->IsClientTooOld && PlayersGame::MayBeSent(contexts, false);
+}
+bool IsWorthIt(Contexts& contexts) {
+    GameMetaStateContext& meta = *contexts.gameMetaState;
+    return (meta.hasPrestige() && meta.prestige().Value != 0) || OwnedLand(contexts) > kLandWorthKeeping;
 }
 
 int LatestCheckpointId(Contexts& contexts) {
@@ -88,67 +104,116 @@ SaveToCloudSystem::SaveToCloudSystem(Contexts& contexts) : contexts_(contexts) {
 void SaveToCloudSystem::Initialize() {
     contexts_.appState->ReplaceLastCloudSave(kNever);
     watch_.emplace(contexts_);
-    Group<GameEventsEntity>* const saved = contexts_.gameEvents->GetGroup(GameEventsMatcher::GameSavedEvent);
-    saves_ = saved->OnEntityAdded.Subscribe([this](GameEventsEntity& event, auto&&...) { OnSaved(event); });
+    lastAct_ = Now();
+    const auto onAct = [this] { OnAct(); };
+    listening_.push_back(
+        contexts_.appState->GetGroup(AppStateMatcher::PlayersLastAct)->Listen(GroupEvent::Added, onAct));
+    listening_.push_back(contexts_.gameMetaState->GetGroup(GameMetaStateMatcher::Tx)->Listen(GroupEvent::Added, onAct));
+    GameEventsContext& events = *contexts_.gameEvents;
+    listening_.push_back(
+        events.GetGroup(GameEventsMatcher::TickEvent)->Listen(GroupEvent::Added, [this] { SaveWhenDue(); }));
+    listening_.push_back(events.GetGroup(GameEventsMatcher::GameSavedEvent)
+                             ->OnEntityAdded.Subscribe([this](GameEventsEntity& event, auto&&...) { OnSaved(event); }));
 }
 
 void SaveToCloudSystem::TearDown() {
-    saves_.End();
+    listening_.clear();
     watch_.reset();
     contexts_.appState->ReplaceLastCloudSave(kNever);
-    saveInProgress_ = false;
+    contexts_.appState->isCloudSaveUnderWay(false);
+}
+
+void SaveToCloudSystem::OnAct() {
+    if (contexts_.appState->isGameIsSettingUp()) return;
+    ++GameSaveSystem::EnsureSaveGameInfo(contexts_).UnsentActs;
+    lastAct_ = Now();
+    if (firstAct_ == 0) firstAct_ = lastAct_;
+}
+
+/// Whether a server lacks what the player has done, and he rests or has played on for long enough.
+bool SaveToCloudSystem::IsDue() {
+    GameMetaStateContext& meta = *contexts_.gameMetaState;
+    if (BackendChoice::IsBuiltIn() || !meta.hasSaveGameInfo() || meta.saveGameInfo().UnsentActs == 0) return false;
+    const double now = Now();
+    return now >= notBefore_ && (now - lastAct_ >= kRest || now - firstAct_ >= kSaveDelaySeconds);
+}
+
+void SaveToCloudSystem::SaveWhenDue() {
+    if (Now() < nextSave_ || contexts_.appState->isCloudSaveUnderWay() || !IsDue()) return;
+    if (!IsWorthIt(contexts_) || !MayGoByItself(contexts_)) return;
+    nextSave_ = Now() + kRest;  // a large game takes its time until it is saved
+    GameSaveSystem::Save(contexts_, GameSaveSystem::On::ItsOwnThread);
+}
+
+bool SaveToCloudSystem::SendLastActs(Contexts& contexts) {
+    GameMetaStateContext& meta = *contexts.gameMetaState;
+    const bool isOwed = !BackendChoice::IsBuiltIn() && AwsUplink::DeviceIsOnline() && meta.hasSaveGameInfo() &&
+                        meta.saveGameInfo().UnsentActs > 0;
+    if (!isOwed || !IsWorthIt(contexts) || !MayGoByItself(contexts)) return false;
+    contexts.appState->isForceCloudSyncAfterNextLocalSave(true);
+    return GameSaveSystem::Save(contexts, GameSaveSystem::On::ThisThread);
 }
 
 void SaveToCloudSystem::OnSaved(GameEventsEntity& event) {
     if (engine::Scenes::IsQuitting()) return;  // nothing is sent any more
-    const std::string save = event.gameSavedEvent().SaveData;
-    event.isManualSaveRequestEvent() ? UploadAsAsked(save) : UploadWhenDue(save);
+    const GameSavedEvent saved = event.gameSavedEvent();
+    event.isManualSaveRequestEvent() ? UploadAsAsked(saved) : UploadWhenDue(saved);
 }
 
-void SaveToCloudSystem::UploadWhenDue(const std::string& save) {
+void SaveToCloudSystem::UploadWhenDue(const GameSavedEvent& saved) {
     AppStateContext& app = *contexts_.appState;
-    GameMetaStateContext& meta = *contexts_.gameMetaState;
-    if (saveInProgress_) return;
+    const bool isForced = app.isForceCloudSyncAfterNextLocalSave();
+    const bool isOnlyAnswer = std::exchange(isAnswerToBeStored_, false) && !isForced;
+    if (app.isCloudSaveUnderWay() || isOnlyAnswer) return;
     if (app.isAppSuspended()) {
         Logger::Debug("Skipping daily save upload - app suspending");
         return LogAction("SkipDailyUploadAppSuspending");
     }
-    if (!app.isForceCloudSyncAfterNextLocalSave() && !TransactionTools::HasUnconfirmedChest(meta)) {
-        const bool isWorthIt = (meta.hasPrestige() && meta.prestige().Value != 0) || OwnedLand() > kLandWorthKeeping;
-        if (!isWorthIt || IsUploadedForToday(contexts_)) return;
+    if (!MayGoByItself(contexts_)) return;
+    if (!isForced && !TransactionTools::HasUnconfirmedChest(*contexts_.gameMetaState)) {
+        if (!IsWorthIt(contexts_)) return;
+        if (BackendChoice::IsBuiltIn() ? IsUploadedForToday(contexts_) : IsStoredThere() && !IsDue()) return;
         if (RealTime() - app.lastCloudSave().LastSaveEngineSecond < kSaveDelaySeconds) return;
     }
     app.ReplaceLastCloudSave(RealTime() - kSaveDelaySeconds - 30);
     LogAction("AutoSaveDaily");
-    app.isForceCloudSyncAfterNextLocalSave(false);
-    SendSave(save);
+    SendSave(saved, isForced ? Wish::Awaited : Wish::None);
 }
 
-void SaveToCloudSystem::UploadAsAsked(const std::string& save) {
+void SaveToCloudSystem::UploadAsAsked(const GameSavedEvent& saved) {
     AppStateContext& app = *contexts_.appState;
-    if (saveInProgress_) return Tell(false, Result::kStillSaving);
+    if (app.isCloudSaveUnderWay()) return Tell(false, Result::kStillSaving);
     if (app.isAppSuspended()) {
         Logger::Debug("Skipping manual save upload - app suspending");
         return LogAction("SkipAutoUploadAfterManualSaveRequest");
     }
+    if (!PlayersGame::MayBeSent(contexts_, true)) return Tell(false, Result::kTooSoon);
     app.ReplaceLastCloudSave(RealTime() - kSaveDelaySeconds - 5);
     LogAction("AutoUploadAfterManualSaveRequest");
-    SendSave(save);
-    app.isForceCloudSyncAfterNextLocalSave(false);
+    SendSave(saved, Wish::Asked);
     Tell(true, Result::kSaving);
 }
 
-void SaveToCloudSystem::SendSave(const std::string& save) {
-    saveInProgress_ = true;
-    auto request = std::make_shared<SaveGameRequestData>(CreateSaveRequest(save, OwnedLand(), &contexts_));
+void SaveToCloudSystem::SendSave(const GameSavedEvent& saved, Wish wish) {
+    AppStateContext& app = *contexts_.appState;
+    app.isForceCloudSyncAfterNextLocalSave(false);
+    app.isCloudSaveUnderWay(true);
+    wish_ = wish;
+    sentActs_ = saved.Acts;
+    firstAct_ = 0;
+    auto request =
+        std::make_shared<SaveGameRequestData>(CreateSaveRequest(saved.SaveData, OwnedLand(contexts_), &contexts_));
     // Under another device id the next start would take this save for that of another machine.
     engine::Preferences::Main().Save();
+    Uplink::Instance()->ResetErrorBackoff();  // uploads have a pace of their own
     Uplink::Instance()->Queue().AddRequest(
         RequestType::SaveGame, std::move(request),
         [this, alive = std::weak_ptr(alive_)](const Request& request, const RequestError& error) {
             if (alive.expired()) return;
             // Only after all of it, the device's own save too: until a chest is confirmed each save is sent.
-            const std::shared_ptr<void> whenHandled(nullptr, [this](void*) { saveInProgress_ = false; });
+            const std::shared_ptr<void> whenHandled(nullptr,
+                                                    [this](void*) { contexts_.appState->isCloudSaveUnderWay(false); });
+            notBefore_ = Now() + kSaveDelaySeconds;  // unless it is accepted
             OnAnswer(request, error);
         });
 }
@@ -183,7 +248,7 @@ void SaveToCloudSystem::OnAnswer(const Request& request, const RequestError& err
         Logger::Debug("Save result is for different savegame. result: " + game + ", current game " + current);
         return LogResult("Wrong savegame", "Wrong savegame");
     }
-    contexts_.appState->ReplaceLastCloudSave(RealTime());
+    if (wish_ == Wish::Asked) contexts_.appState->ReplaceLastCloudSave(RealTime());
     const auto* const answer = dynamic_cast<const SaveGameResponseData*>(request.Response.get());
     if (!answer) {
         Logger::Debug("No response for savegame saverequest");
@@ -200,6 +265,7 @@ void SaveToCloudSystem::OnOutOfSync(const SaveGameResponseData& answer) {
     } else if (answer.ClientTooOld) {
         LogResult("sync error - Client too old", "sync error - Client too old for saving");
         Notices::Announce(T("SaveManager/CloudSave"), T("SaveManager/ClientTooOld"));
+        Uplink::Instance()->IsClientTooOld = true;
     } else {
         LogResult("sync error - generic", "sync error - generic");
         ServerSaves::TellWhoseGameRuns(answer.OtherDevice, !answer.SavegameMissing);
@@ -215,6 +281,7 @@ void SaveToCloudSystem::OnOutOfSync(const SaveGameResponseData& answer) {
         LogResult("missing savegame", "missing savegame");
     }
     Logger::Debug("Save failed: Server says need to refresh from server");
+    ServerSaves::Instance()->NoteKept(sentActs_);
     ServerSaves::Instance()->ForceDownloadServerSave(answer.CheckpointFail);
     Tell(false, "Found savegame from device " + answer.OtherDevice + ". Fetching...");
 }
@@ -228,10 +295,15 @@ void SaveToCloudSystem::OnAccepted(const SaveGameResponseData& answer) {
     SaveGameInfo& info = GameSaveSystem::EnsureSaveGameInfo(contexts_);
     info.VersionId = answer.VersionCode;
     info.CloudSaveTime = TrustedNow(contexts_);
-    SaveGameInfoExt::AddToSaveHistory(info, info.CloudSaveTime);
-    engine::Preferences::Secrets().SetString(UplinkKeys::kUploadedTo, BackendChoice::Address());
+    if (wish_ == Wish::Asked) SaveGameInfoExt::AddToSaveHistory(info, info.CloudSaveTime);
+    info.UnsentActs = std::max(0, info.UnsentActs - sentActs_);
+    notBefore_ = 0;
+    PlayersGame::NoteStored(contexts_);
     Tell(true, Result::kSaved);
-    GameSaveSystem::Save(contexts_, GameSaveSystem::On::ThisThread);
+    // Who waits for it gets it at once. Others play on while a large game is being written.
+    isAnswerToBeStored_ = wish_ == Wish::None;
+    GameSaveSystem::Save(contexts_,
+                         isAnswerToBeStored_ ? GameSaveSystem::On::ItsOwnThread : GameSaveSystem::On::ThisThread);
     LogResult(Format("checkpoint set and saved s:{0} c:{1}", answer.Checkpoint ? answer.Checkpoint->CpId : -1,
                      LatestCheckpointId(contexts_)),
               "");
@@ -239,10 +311,6 @@ void SaveToCloudSystem::OnAccepted(const SaveGameResponseData& answer) {
 
 void SaveToCloudSystem::Tell(bool ok, std::string result) {
     contexts_.gameEvents->CreateEntity()->AddManualSaveResultEvent(ok, std::move(result));
-}
-
-int SaveToCloudSystem::OwnedLand() const {
-    return static_cast<int>(contexts_.game->GetGroup(GameMatcher::PlayerOwned)->count());
 }
 
 std::shared_ptr<ErrorSaveRequestData> SaveToCloudSystem::MakeReport(Contexts* contexts, const Problem& problem) {

@@ -2,6 +2,7 @@
 #include <functional>
 #include <optional>
 #include <string>
+#include <vector>
 
 #include "engine/base/Event.h"
 #include "game/entities/Systems.h"
@@ -12,9 +13,11 @@ namespace game {
 
 class Contexts;
 class GameEventsEntity;
+class GameSavedEvent;
 
-/// Sends written saves to the backend: those that somebody asked for, otherwise one a day, and each one while a bought
-/// chest waits for its confirmation. What the backend answers, the checkpoint above all, goes into the running game.
+/// Sends written saves to the backend: those that somebody asked for, and each one while a bought chest waits for its
+/// confirmation. Otherwise the backend inside the game gets one a day, and a server whatever the player has done. What
+/// the backend answers, the checkpoint above all, goes into the running game.
 class SaveToCloudSystem final : public IInitializeSystem, public ITearDownSystem {
 public:
     /// What ManualSaveResultEvent says.
@@ -28,6 +31,9 @@ public:
 
     void Initialize() override;
     void TearDown() override;
+
+    /// The player leaves: saves, and sends a server what he has done. Answers false when it lacks nothing.
+    static bool SendLastActs(Contexts& contexts);
 
     static SaveGameRequestData CreateSaveRequest(std::string save, int land, Contexts* contexts);
 
@@ -44,20 +50,30 @@ public:
     static void UploadGovernorQuestSavegame(Contexts& contexts, bool success, OrderedMap<std::string, AnyValue> data);
 
 private:
+    void OnAct();
+    void SaveWhenDue();
+    bool IsDue();
     void OnSaved(GameEventsEntity& event);
-    void UploadWhenDue(const std::string& save);
-    void UploadAsAsked(const std::string& save);
-    void SendSave(const std::string& save);
+    void UploadWhenDue(const GameSavedEvent& saved);
+    void UploadAsAsked(const GameSavedEvent& saved);
+    enum class Wish { None, Awaited, Asked };  // somebody waits for the upload; the player has asked for it
+    void SendSave(const GameSavedEvent& saved, Wish wish);
     void OnAnswer(const Request& request, const RequestError& error);
     void OnOutOfSync(const SaveGameResponseData& answer);
     void OnAccepted(const SaveGameResponseData& answer);
     void Tell(bool ok, std::string result);
-    int OwnedLand() const;
 
     Contexts& contexts_;
-    engine::Subscription saves_;
+    std::vector<engine::Subscription> listening_;
     std::optional<ProblemReports::Watch> watch_;
-    bool saveInProgress_ = false;
+    // In real seconds since the start.
+    double lastAct_ = 0, firstAct_ = 0;  // of those that were not sent; the first is 0 without one
+    double notBefore_ = 0;               // after an upload that failed
+    double nextSave_ = 0;
+    // Of the upload that is under way.
+    Wish wish_ = Wish::None;
+    int sentActs_ = 0;
+    bool isAnswerToBeStored_ = false;                         // the next save holds nothing else that is new
     std::shared_ptr<bool> alive_ = std::make_shared<bool>();  // answers may come after the game's end
 };
 

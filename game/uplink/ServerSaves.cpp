@@ -4,8 +4,11 @@
 #include <cmath>
 #include <utility>
 
+#include "engine/input/Input.h"
+#include "engine/scene/Scenes.h"
 #include "engine/storage/Preferences.h"
 #include "engine/text/TextPieces.h"
+#include "engine/time/Clock.h"
 #include "engine/time/DateText.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/Contexts.h"
@@ -22,8 +25,10 @@
 #include "game/saves/SaveGameInfoExt.h"
 #include "game/saves/SaveGameTools.h"
 #include "game/saves/SaveText.h"
+#include "game/uplink/AccountHandler.h"
 #include "game/uplink/BackendChoice.h"
 #include "game/uplink/HardReset.h"
+#include "game/uplink/PlayersGame.h"
 #include "game/uplink/SaveToCloudSystem.h"
 #include "game/uplink/Uplink.h"
 #include "game/uplink/UplinkKeys.h"
@@ -44,27 +49,33 @@ bool HasInfo(const SaveGame& save) {
     });
 }
 
-/// Whether the backend, whose newest save has this version, lacks something of the running game: the device has played
-/// on since, uploaded to another backend, or this one has lost what it had. A tutorial is not worth keeping.
+/// Whether the backend, whose newest save has this version, lacks something of the running game: the player has acted
+/// since, it was uploaded to another backend, or this one has lost what it had. A tutorial is not worth keeping, and
+/// his own game waits for who has signed in.
 bool HasNewsFor(const std::string& version) {
-    constexpr double kSavedAtOnce = 10;
-    const auto saved = SaveGameTools::LastSaved();
-    if (!saved || !CreateNewQuestsSystem::IsTutorialComplete(Game())) return false;
+    if (!CreateNewQuestsSystem::IsTutorialComplete(Game()) || PlayersGame::IsOwnRunning(Game())) return false;
     const SaveGameInfo& info = GameSaveSystem::EnsureSaveGameInfo(Game());
     const bool isElsewhere =
         engine::Preferences::Secrets().GetString(UplinkKeys::kUploadedTo) != BackendChoice::Address();
-    return isElsewhere || info.VersionId > version ||
-           std::abs((*saved - info.CloudSaveTime).TotalSeconds()) > kSavedAtOnce;
+    return isElsewhere || info.VersionId > version || info.UnsentActs > 0;
 }
 
-/// The backend refuses the running game, and keeps what it refuses.
-void KeepBeside() {
-    const auto land = static_cast<int>(Game().game->GetGroup(GameMatcher::PlayerOwned)->count());
-    std::string save = SaveText::Pack(SaveText::ToJson(*GameSaveSystem::TakeSnapshot(Game())));
-    auto request =
-        std::make_shared<SaveGameRequestData>(SaveToCloudSystem::CreateSaveRequest(std::move(save), land, &Game()));
-    request->LastSaveVersionId = "0";  // it goes on from nothing that is there
-    Uplink::Instance()->Queue().AddRequest(RequestType::SaveGame, std::move(request));
+/// Where the running game is kept. Another player has others, and another game of his another one.
+std::string Slot() { return AwsUplink::Instance()->SaveId() + AwsUplink::Instance()->SavePw(); }
+
+int OwnedLand() { return static_cast<int>(Game().game->GetGroup(GameMatcher::PlayerOwned)->count()); }
+
+/// Whether the running game has more prestige than the other, or as much and more land: a backend that has lost its
+/// file may have got it anew from a machine that was behind.
+bool IsAheadOf(const LoadGameResponseData& other, const SaveGame& save) {
+    GameMetaStateContext& meta = *Game().gameMetaState;
+    const double own = meta.hasPrestige() ? meta.prestige().Value : 0, others = std::atof(other.Prestige.c_str());
+    if (std::abs(own - others) > 1e-6 * own) return own > others;
+    const auto* const owned = &GameEntity::Info().components[GameComponentsLookup::PlayerOwned];
+    const auto land = std::ranges::count_if(save.Data, [&](const SavedEntity& entity) {
+        return std::ranges::find(entity.components, owned, &SavedEntity::Component::info) != entity.components.end();
+    });
+    return OwnedLand() > land;
 }
 
 }  // namespace
@@ -74,6 +85,52 @@ void ServerSaves::OnCreated() {
     Uplink& uplink = *Uplink::Instance();
     Keep(uplink.LoginSuccessful.Subscribe([this](const auto& login) { CheckForSavegameConflict(login); }));
     if (const LoginResponseData* const login = uplink.LastLoginResponse()) CheckForSavegameConflict(*login);
+    Keep(engine::Input::PointerDown().Subscribe([this](const auto&) { OnTouch(); }));
+    // The link hears of it first, and knows the own save again.
+    Keep(AccountHandler::Instance()->AuthTokenRemoved.Subscribe([this](const auto&) { BringOwnBack(); }));
+    BringOwnBack();  // the program may have ended in the middle of a sign-out
+}
+
+void ServerSaves::OnFocus(bool focused) {
+    if (focused) AskWhoHasPlayed();
+}
+
+void ServerSaves::OnTouch() {
+    constexpr double kAway = 60;
+    const double now = engine::Clock::Main().RealTimeSinceStart();
+    if (now - std::exchange(lastTouch_, now) >= kAway) AskWhoHasPlayed();
+}
+
+/// The login's answer tells. Nobody waits for it.
+void ServerSaves::AskWhoHasPlayed() {
+    constexpr double kFresh = 5;
+    if (BackendChoice::IsBuiltIn()) return;
+    Uplink::Instance()->ResetErrorBackoff();
+    Uplink::Instance()->SendInitialLogin(false, kFresh);
+}
+
+/// The game of the player who was signed in goes on wherever he plays it. This machine begins anew with its own.
+void ServerSaves::BringOwnBack() {
+    GameMetaStateContext& meta = *Game().gameMetaState;
+    if (PlayersGame::IsSignedIn() || !meta.hasSaveGameInfo() || !meta.saveGameInfo().IsGuest) return;
+    meta.saveGameInfo().IsGuest = false;
+    if (PlayersGame::BringOwnBack(Game())) engine::Scenes::Load(0);
+}
+
+void ServerSaves::NoteKept(int acts) {
+    isKept_ = true;
+    keptActs_ = acts;
+}
+
+/// The backend refuses the running game, and keeps what it refuses.
+void ServerSaves::KeepBeside() {
+    std::string save = SaveText::Pack(SaveText::ToJson(*GameSaveSystem::TakeSnapshot(Game())));
+    auto request = std::make_shared<SaveGameRequestData>(
+        SaveToCloudSystem::CreateSaveRequest(std::move(save), OwnedLand(), &Game()));
+    request->LastSaveVersionId = "0";  // it goes on from nothing that is there
+    Uplink::Instance()->Queue().AddRequest(RequestType::SaveGame, std::move(request));
+    NoteKept(GameSaveSystem::EnsureSaveGameInfo(Game()).UnsentActs);
+    isToBeTold_ = true;
 }
 
 void ServerSaves::CheckForSavegameConflict(const LoginResponseData& login) {
@@ -91,12 +148,16 @@ void ServerSaves::CheckForSavegameConflict(const LoginResponseData& login) {
     if (isOtherStart || (isOtherVersion && login.SaveGameDeviceId != device)) {
         LogAction("ConflictRequestReload");
         Logger::Debug("Login Result: Requesting Load.");
-        isKeptBeside_ = HasNewsFor(login.SaveGameVersionCode);
-        if (isKeptBeside_) KeepBeside();
+        isKept_ = isToBeTold_ = false;
+        keptActs_ = 0;
+        if (HasNewsFor(login.SaveGameVersionCode)) KeepBeside();
         ForceDownloadServerSave(false);
-    } else if (isOtherVersion && info &&
-               // Without a version the answer to the first upload has never come.
-               (version.empty() || SaveGameInfoExt::IsServerTimestampNewer(*info, login.SaveGameVersionCode))) {
+        return;
+    }
+    if (login.SaveGameStart) PlayersGame::NoteStored(Game());  // the same kingdom
+    if (isOtherVersion && info &&
+        // Without a version the answer to the first upload has never come.
+        (version.empty() || SaveGameInfoExt::IsServerTimestampNewer(*info, login.SaveGameVersionCode))) {
         LogAction("ServerSaveNewerForceSync");
         Logger::Debug("Login Result: Requesting Save to check sync.");
         Game().appState->isForceCloudSyncAfterNextLocalSave(true);
@@ -137,7 +198,7 @@ void ServerSaves::Unpack(std::shared_ptr<const LoadGameResponseData> answer) {
     LogAction("DownloadedSave.Unpack");
     background_.Start(
         "Downloaded save", [answer](const std::stop_token&) { return SaveText::TryUnpack(answer->SaveGame); },
-        [this, answer, number = ++downloads_](const SaveText::Reading& reading) {
+        [this, answer, number = ++downloads_, slot = Slot()](const SaveText::Reading& reading) {
             if (number != downloads_) return;  // a later one has come
             if (!reading.save) {
                 LogAction("DeserializeError");
@@ -152,19 +213,31 @@ void ServerSaves::Unpack(std::shared_ptr<const LoadGameResponseData> answer) {
                 return LogAction("DownloadedSave.IgnoreMissingData");
             }
             StopRoutine(replacing_);
-            replacing_ = StartRoutine(Replace(answer, reading.save));
+            replacing_ = StartRoutine(Replace(answer, reading.save, slot));
         });
 }
 
 engine::Routine ServerSaves::Replace(std::shared_ptr<const LoadGameResponseData> answer,
-                                     std::shared_ptr<UnpackedSave> save) {
+                                     std::shared_ptr<UnpackedSave> save, std::string slot) {
     co_await engine::Until(
         [] { return !IsThere(GameEventsMatcher::GameLoadedEvent) && !IsThere(GameEventsMatcher::ResetGameEvent); });
+    if (slot != Slot()) co_return;  // the player has signed in or out meanwhile, or chosen another game
+    MakeRoomFor(*answer, *save);
     Game().gameEvents->CreateEntity()->AddLoadCustomGameEvent(answer->SaveGame, answer->VersionId, answer->Time,
                                                               answer->ReapplyCheckpoint, std::move(save));
     LogAction("DownloadedSave.EventPosted");
-    GameSaveSystem::RequestManualSave(Game());
-    if (std::exchange(isKeptBeside_, false)) TellWhoseGameRuns(answer->DeviceName, true);
+    PlayersGame::SaveLoaded(Game());
+    if (std::exchange(isToBeTold_, false)) TellWhoseGameRuns(answer->DeviceName, true);
+    isKept_ = false;
+    keptActs_ = 0;
+}
+
+/// What the player did while the other game was on its way must not be lost either.
+void ServerSaves::MakeRoomFor(const LoadGameResponseData& answer, const UnpackedSave& save) {
+    if (PlayersGame::IsOwnRunning(Game())) return PlayersGame::PutOwnAside(Game());
+    if (!CreateNewQuestsSystem::IsTutorialComplete(Game())) return;
+    const bool hasActed = GameSaveSystem::EnsureSaveGameInfo(Game()).UnsentActs > keptActs_;
+    if (hasActed || (!isKept_ && IsAheadOf(answer, *save.game))) KeepBeside();
 }
 
 void ServerSaves::TellWhoseGameRuns(const std::string& device, bool isOwnKept) {

@@ -13,30 +13,44 @@ class Contexts;
 class UnpackedSave;
 
 /// Sees to it that the running game and the one that the backend keeps are the same: where another machine has played
-/// on, its game takes the place of this one, which the backend keeps beside it. A save that cannot be read changes
-/// nothing.
+/// on, its game takes the place of this one, which the backend keeps beside it when the player has acted in it. It asks
+/// when the game starts, and whenever the player comes back to it. A save that cannot be read changes nothing.
 class ServerSaves final : public SceneSingleton<ServerSaves> {
 public:
     void OnCreated() override;
+    void OnFocus(bool focused) override;
 
     /// On every login.
     void CheckForSavegameConflict(const LoginResponseData& login);
     /// `dueToError`: the backend could not make sense of this game's log.
     void ForceDownloadServerSave(bool dueToError);
+    /// The backend has refused the running game, and keeps it beside the other one, with so many of the player's acts
+    /// that it did not know.
+    void NoteKept(int acts);
 
     /// The running game makes way for that of another machine.
     static void TellWhoseGameRuns(const std::string& device, bool isOwnKept);
 
 private:
+    void OnTouch();
+    void AskWhoHasPlayed();
+    void BringOwnBack();
+    void KeepBeside();
+    void MakeRoomFor(const LoadGameResponseData& answer, const UnpackedSave& save);
     void OnDownloadedSavegame(const Request& request, const RequestError& error, bool dueToError);
     void Unpack(std::shared_ptr<const LoadGameResponseData> answer);
-    engine::Routine Replace(std::shared_ptr<const LoadGameResponseData> answer, std::shared_ptr<UnpackedSave> save);
+    engine::Routine Replace(std::shared_ptr<const LoadGameResponseData> answer, std::shared_ptr<UnpackedSave> save,
+                            std::string slot);
     engine::Routine ForceReset();
 
     Background background_;
     engine::RoutineId replacing_;
     int downloads_ = 0;
-    bool isKeptBeside_ = false;  // the running game, until the other one has taken its place
+    double lastTouch_ = 0;  // in real seconds since the start
+    // The running game, until another one takes its place.
+    bool isKept_ = false;  // beside the other one
+    int keptActs_ = 0;     // of the player's that are in what is kept
+    bool isToBeTold_ = false;
 };
 
 }  // namespace game

@@ -7,8 +7,8 @@
 #include "game/lib/Analytics.h"
 #include "game/lib/Logger.h"
 #include "game/lib/Text.h"
-#include "game/saves/GameSaveSystem.h"
 #include "game/saves/SaveText.h"
+#include "game/uplink/PlayersGame.h"
 #include "game/uplink/Uplink.h"
 
 namespace game {
@@ -64,7 +64,7 @@ void SlotSwitch::Start(Contexts& contexts, const std::string& password, Then the
                         answer->SaveGame, answer->VersionId, answer->Time, answer->ReapplyCheckpoint, reading.save);
                     if (RuntimeId(contexts) == running) return fail("the running game has kept its place");
                     own_.clear();
-                    GameSaveSystem::RequestManualSave(contexts);
+                    PlayersGame::SaveLoaded(contexts);
                     then("");
                 });
         });

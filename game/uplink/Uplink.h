@@ -28,10 +28,14 @@ public:
 
     /// Nothing is sent before, and after the game has ended.
     bool RequestTransmissionAllowed = false;
+    /// The backend keeps the game of a later version: until the next start nothing is uploaded without being asked for.
+    bool IsClientTooOld = false;
     /// Sends what is queued, if it may be sent now.
     void TrySendRequests();
     /// Whoever waits for an answer hears "Discarded.", and the next SendInitialLogin logs in again.
     void DiscardTransmissions();
+    /// The next try need not wait until the last failures are forgotten.
+    void ResetErrorBackoff();
 
     /// Unless it is forced, only when no login runs and the last one is so old.
     void SendInitialLogin(bool force, double reloginThresholdSeconds = kUsualThreshold);
@@ -70,7 +74,6 @@ private:
     void AddLoginRequestToQueue();
     void OnLoginResult(const Request& request, const RequestError& error);
     void PerformErrorBackoff();
-    void ResetErrorBackoff();
 
     RequestQueue queue_;
     CountryLookup country_;

@@ -12,6 +12,7 @@ RoomBesideSheet::RoomBesideSheet(engine::Vector2 screen, const UiViewBehaviour* 
     const auto* sheet = view ? view->Object().Get<engine::SheetPlace>() : nullptr;
     hasSheet = sheet != nullptr;
     free = sheet ? sheet->FreePart() : engine::Rect{0, 0, 1, 1};
+    if (sheet) tools = sheet->ToolsPart();
     if (!isWide) return;
     // Where no sheet covers it.
     isRailOnTheRight = engine::SheetPlace::SideOfAll() == engine::SheetPlace::Side::Left;
@@ -22,6 +23,7 @@ RoomBesideSheet::RoomBesideSheet(engine::Vector2 screen, const UiViewBehaviour* 
     }
     const float width = free.width * screen.x;
     hasCounters = width > kFewestCounters;
+    hasGems = width > kAllCounters;
     hasGoals = width > kGoals + kBesideGoals;
 }
 

@@ -16,9 +16,10 @@ struct RoomBesideSheet {
 
     bool isWide, hasSheet;
     bool hasRail = false, isRailOnTheRight = false;
-    bool hasCounters = true;
+    bool hasCounters = true, hasGems = true;
     bool hasGoals = true;  // beside the selected tile, or the column of buttons
     engine::Rect free;     // what sheet and rail leave, in shares of the screen from its lower left corner
+    engine::Rect tools;    // where those of the sheet stand in there
 };
 
 }  // namespace game

@@ -109,11 +109,9 @@ void UiController::OnFrame() {
 }
 
 void UiController::Close(UiViewBehaviour& view) {
-    const bool endsTile = IsPanelOfTile(&view) ||
-                          IsOneOf(&view, {DestroyBuildingView, GlobalBuildListView, TechTreeView, DailyRewardView});
     view.Hide();
     InputContext& input = *Contexts::sharedInstance().input;
-    if (endsTile && !currentView_ && input.hasSelectedGridCell()) input.RemoveSelectedGridCell();
+    if (!currentView_ && !Interrupts(&view) && input.hasSelectedGridCell()) input.RemoveSelectedGridCell();
 }
 
 bool UiController::NoEscapeKeyHandlers() const { return !currentView_ || currentView_ == FastForwardResultView.Get(); }
@@ -151,11 +149,13 @@ void UiController::HideView(UiViewBehaviour* view, UiViewBehaviour* nextView, bo
     if (reactivePreviousView && ComesBack(lastView_.Get(), view)) ShowView(lastView_.Get());
 }
 
+bool UiController::Interrupts(const UiViewBehaviour* view) const {
+    return IsOneOf(view, {SettingsView, SaveSlotListView, GameUpdatedView, FastForwardResultView});
+}
+
 bool UiController::ComesBack(const UiViewBehaviour* last, const UiViewBehaviour* hidden) const {
     if (!last) return false;
-    if (IsOneOf(hidden, {SettingsView, SaveSlotListView, GameUpdatedView, FastForwardResultView})) {
-        return !IsOneOf(last, {SettingsView, FastForwardResultView});
-    }
+    if (Interrupts(hidden)) return !IsOneOf(last, {SettingsView, FastForwardResultView});
     if (hidden == AdBoostView) return !IsOneOf(last, {AdBoostView, SettingsView, FastForwardResultView});
     if (hidden == GuideQuestOverviewUiView) {
         return !IsOneOf(last, {GuideQuestOverviewUiView, SettingsView, FastForwardResultView, AdBoostView});

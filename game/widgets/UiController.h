@@ -70,8 +70,7 @@ public:
     /// Does nothing to a view that is not the current one.
     void HideView(UiViewBehaviour* view, UiViewBehaviour* nextView, bool reactivePreviousView);
     void HideCurrent();
-    /// The player closes a view. With the panel of a tile, or what came in its place, the tile is selected no longer:
-    /// the next tap opens the panel again.
+    /// The player closes a view. With the last one the tile is selected no longer: the next tap opens its panel again.
     void Close(UiViewBehaviour& view);
     /// Each call that shows something else in the meantime cancels one with a delay.
     void ShowUpgradeView(float delay);
@@ -148,6 +147,8 @@ private:
     void HideIfCurrent(UiViewBehaviour* view);
     void ShowResourceProductionList(ResourceType category);
     void ShowStashPage(StashPage page);
+    /// Whether all goes on afterwards as it was: a tile may stay selected whose panel the tutorial is about to open.
+    bool Interrupts(const UiViewBehaviour* view) const;
     /// Whether a view comes back when the one over it has closed.
     bool ComesBack(const UiViewBehaviour* last, const UiViewBehaviour* hidden) const;
     bool IsPanelOfTile(const UiViewBehaviour* view) const;

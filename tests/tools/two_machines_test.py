@@ -1,10 +1,13 @@
 #!/usr/bin/env python3
-"""A player goes on with his kingdom on a second machine, and the first one then takes over what he did there.
+"""A player signs in on a second machine, plays on the two in turns, and finds all that he did on both.
 
 The kingdom is older than the server: the backend inside the game has had it today.
 
 Usage: two_machines_test.py PATH_OF_WAINWRIGHT PATH_OF_WAINWRIGHT_SERVER
 """
+import base64
+import gzip
+import json
 import re
 import subprocess
 import sys
@@ -23,7 +26,7 @@ tap send
 wait 100
 """
 # What is new stands open at the first visit.
-OPEN_ACCOUNT = """
+TAP_SIGN_IN = """
 wait 1
 show SettingsView
 wait 0.5
@@ -33,6 +36,8 @@ show SettingsView
 wait signIn
 wait 0.5
 tap signIn
+"""
+OPEN_ACCOUNT = TAP_SIGN_IN + """
 wait key
 wait 0.5
 """
@@ -48,13 +53,35 @@ wait 0.2
 tap use
 wait 100
 """
+# Claims the next land, as soon as what was played elsewhere has come.
+CLAIM = """
+wait NextLand
+wait {seconds}
+tap NextLand
+wait ReallyClaimLandView
+wait 1
+tap ok
+wait 2
+"""
+
+
+def land(folder):
+    """How many tiles the stored kingdom has."""
+    stored = re.search(rb" save2=(.*)", (folder / "preferences").read_bytes())[1]
+    save = json.loads(gzip.decompress(base64.b64decode(stored)).split(b"!###!")[0])
+    flag = next(part for entity in save["Data"] for part in entity if part.get("$type", "").endswith(".PlayerOwned"))
+    return sum(part == flag or part.get("$ref") == flag["$id"] for entity in save["Data"] for part in entity)
+
+
+def begin(folder, script, *options):
+    (folder / "script").write_text(script)
+    return subprocess.Popen([GAME, "--headless", "--data", folder, "--script", folder / "script", *options],
+                            stdout=subprocess.PIPE, stderr=subprocess.STDOUT, text=True)
 
 
 def play(folder, script, *options, until):
     """Plays until the game says so, ends it, and answers what the last text in brackets found."""
-    (folder / "script").write_text(script)
-    game = subprocess.Popen([GAME, "--headless", "--data", folder, "--script", folder / "script", *options],
-                            stdout=subprocess.PIPE, stderr=subprocess.STDOUT, text=True)
+    game = begin(folder, script, *options)
     told, found = "", None
     for line in game.stdout:
         told += line
@@ -77,11 +104,24 @@ def main(folder):
         key = re.search("Secret=([0-9a-f]{32})", (first / "secrets").read_text())[1]
 
         play(second, UPLOAD, "--kingdom", "6", until=STORED)
+        own = land(second)
         taken = play(second, SIGN_IN.format(line=f"{key}@{address[1]}"), until=LOADED)
         assert taken == stored, f"{taken} instead of {stored}"
-        later = play(second, UPLOAD, until=STORED)
+        tiles = land(first)
+        for turn, machine in enumerate((second, first, second, first), 1):
+            play(machine, CLAIM.format(seconds=6), until=STORED)
+            assert land(machine) == tiles + turn, f"turn {turn}: {land(machine)} tiles instead of {tiles + turn}"
+
+        left_open = begin(first, "wait 1000")
+        later = play(second, CLAIM.format(seconds=6), until=STORED)
+        left_open.terminate()
+        told = left_open.communicate()[0]
+        assert left_open.returncode == 0 and not re.search(STORED, told), told
         taken = play(first, "wait 100", until=LOADED)
         assert taken == later, f"{taken} instead of {later}"
+
+        play(second, TAP_SIGN_IN + "wait 100", until="(Auth Token Removed)")
+        assert land(second) == own, f"{land(second)} tiles instead of its own {own}"
     finally:
         server.terminate()
     assert server.wait() == 0

@@ -43,7 +43,9 @@ void Upload(benchmark::State& state) {
     Store store(file, "key");
     store.Do([&](Store::Tables& tables) {
         for (int64_t i = 0; i < state.range(0); ++i)
-            Slots(tables).Put({.SaveId = "player", .Pw = std::to_string(i), .Version = std::to_string(i)}, "small");
+            Slots(tables).Put(
+                {.SaveId = "player", .Pw = std::to_string(i), .Maker = "player", .Version = std::to_string(i)},
+                "small");
         return 0;
     });
     Guesses guesses;
@@ -55,7 +57,8 @@ void Upload(benchmark::State& state) {
         const auto now = engine::DateTimeOffset::FromUnixSeconds(1'800'000'000);
         const auto answer = Answers(store, guesses, "player", bundle, save.size(), now).To(request);
         const auto* const saved = dynamic_cast<const game::SaveGameResponseData*>(answer.get());
-        if (!saved || saved->VersionCode.empty()) state.SkipWithError("it was refused");
+        if (!saved || saved->VersionCode.empty()) return state.SkipWithError("it was refused");
+        data->LastSaveVersionId = saved->VersionCode;
     }
 }
 BENCHMARK(Upload)->Arg(10)->Arg(FullSize(10'000))->Unit(benchmark::kMicrosecond);

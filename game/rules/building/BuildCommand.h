@@ -22,7 +22,7 @@ bool CanBuild(Contexts& contexts, const GameEntity& cell, BuildingType type, boo
 bool CanOffer(Contexts& contexts, const GameEntity* cell, BuildingType type);
 /// Whether the selected cell's panel found the building, or its next level, possible and payable when it last looked.
 bool CanOrder(Contexts& contexts, BuildingType type);
-/// The same for the button below the build list. It minds less: its rows tell what else is in the way.
+/// The same for the button below the build list, which places buildings but does not upgrade them.
 bool CanOrderFromList(Contexts& contexts, BuildingType type);
 
 }  // namespace BuildCommand

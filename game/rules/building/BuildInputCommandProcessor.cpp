@@ -2,6 +2,7 @@
 
 #include "game/entities/CellStateTools.h"
 #include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/GridEntityExt.h"
@@ -26,6 +27,7 @@ public:
     /// A command stays until the frame's end, since the payment and the views look for it.
     void Cleanup() override {
         if (commands_->count() == 0) return;
+        ContextsExt::NotePlayersAct(contexts_);
         for (InputEntity* entity : commands_->GetEntities()) {
             BuildInputCommand& command = entity->buildInputCommand();
             if (command.TickDelay == 0) {

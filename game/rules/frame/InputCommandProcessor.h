@@ -1,5 +1,6 @@
 #pragma once
 #include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
 #include "game/entities/InputContext.h"
 #include "game/rules/frame/System.h"
 
@@ -11,6 +12,7 @@ class InputCommandProcessor : public ReactiveSystem<InputEntity>, public ICleanu
 public:
     void Cleanup() override {
         if (commands_->count() == 0) return;
+        ContextsExt::NotePlayersAct(contexts_);
         for (InputEntity* command : commands_->GetEntities()) contexts_.input->DestroyEntity(command);
     }
 

@@ -2,6 +2,7 @@
 
 #include "game/content/TxProductIdExt.h"
 #include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/GridEntityExt.h"
@@ -70,6 +71,7 @@ void GovernorTools::DeployGovernor(Contexts& contexts, GameMetaStateEntity& gove
     if (GameMetaStateEntity* const before = slot >= 0 ? FindAt(contexts, home, slot) : nullptr)
         before->RemoveGridPosition();
     governor.ReplaceGridPosition(GridEntityExt::GetCellPosition(home));
+    ContextsExt::NotePlayersAct(contexts);
     RerouteCarts(contexts);
 }
 
@@ -81,6 +83,7 @@ void GovernorTools::StartTraining(Contexts& contexts, GameMetaStateEntity& gover
     }
     for (GameMetaStateEntity* item : before) item->RemoveGridPosition();
     governor.ReplaceGridPosition(place);
+    ContextsExt::NotePlayersAct(contexts);
     academy.ReplaceResourceCollectorHome(0);
     academy.ReplaceResourceConsumer(ResourceList{{GetGovernorResourceType(governor), 1}});
     RerouteCarts(contexts);

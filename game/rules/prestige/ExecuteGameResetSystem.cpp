@@ -34,6 +34,7 @@ bool GameReset::Begin(Contexts& contexts) {
         Logger::Error(std::string("No reset: ") + error.what());
         return false;
     }
+    ContextsExt::NotePlayersAct(contexts);
     contexts.gameEvents->CreateEntity()->AddResetGameEvent(
         PrestigeExtension::GetCurrentPrestige(*contexts.gameMetaState));
     return true;
@@ -136,6 +137,7 @@ private:
         if (contexts_.input->hasSelectedGridCell()) contexts_.input->RemoveSelectedGridCell();
         if (contexts_.viewModel->hasSelectedBuildTypeForConstruction())
             contexts_.viewModel->RemoveSelectedBuildTypeForConstruction();
+        if (contexts_.viewModel->hasGlobalBuildInfo()) contexts_.viewModel->RemoveGlobalBuildInfo();
         if (meta.hasContentLockState()) meta.RemoveContentLockState();
         if (meta.hasTotalResourcesCollectedInRun()) meta.RemoveTotalResourcesCollectedInRun();
         for (GameEntity* entity : contexts_.game->GetEntities()) {

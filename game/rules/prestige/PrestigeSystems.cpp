@@ -9,15 +9,6 @@
 #include "game/rules/prestige/RunPrestige.h"
 
 namespace game {
-namespace {
-
-void UpdatePreview(Contexts& contexts) {
-    PrestigeGainedOnReset& preview = contexts.viewModel->prestigeGainedOnReset();
-    preview = BalanceTools::ComputePrestigeGainedOnReset(contexts);
-    contexts.viewModel->ReplacePrestigeGainedOnReset(preview);
-}
-
-}  // namespace
 
 class CreatePrestigeSystem : public IInitializeSystem {
 public:
@@ -41,7 +32,7 @@ public:
 
 private:
     bool Filter(GameEntity&) override { return true; }
-    void React(std::span<GameEntity* const>) override { UpdatePreview(contexts_); }
+    void React(std::span<GameEntity* const>) override { BalanceTools::ShowPrestigeGainedOnReset(contexts_); }
 
     Contexts& contexts_;
 };
@@ -55,7 +46,7 @@ public:
         const float now = GameContextExt::GetGameTime(*contexts_.game);
         if (now < last_) last_ = now - kInterval;  // the clock began anew
         if (now - last_ < kInterval) return;
-        UpdatePreview(contexts_);
+        BalanceTools::ShowPrestigeGainedOnReset(contexts_);
         last_ = now;
     }
 

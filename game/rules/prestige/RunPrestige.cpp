@@ -53,6 +53,12 @@ PrestigeGainedOnReset BalanceTools::ComputePrestigeGainedOnReset(Contexts& conte
     return gain;
 }
 
+void BalanceTools::ShowPrestigeGainedOnReset(Contexts& contexts) {
+    PrestigeGainedOnReset& preview = contexts.viewModel->prestigeGainedOnReset();
+    preview = ComputePrestigeGainedOnReset(contexts);
+    contexts.viewModel->ReplacePrestigeGainedOnReset(preview);
+}
+
 double BalanceTools::MapBonus(Contexts& contexts, int mapId) {
     const std::optional<int> tiles = MostTilesOn(contexts, mapId);
     return tiles ? MapBonus(mapId, *tiles) : 1;

@@ -11,6 +11,8 @@ namespace BalanceTools {
 
 /// What the player would gain by a reset now.
 PrestigeGainedOnReset ComputePrestigeGainedOnReset(Contexts& contexts);
+/// Brings what the player sees of it up to date.
+void ShowPrestigeGainedOnReset(Contexts& contexts);
 
 // For the most tiles that were ever owned on the map.
 double MapBonus(Contexts& contexts, int mapId);

@@ -1,4 +1,5 @@
 #include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
 #include "game/entities/QuestContext.h"
 #include "game/rules/economy/EconomyUtils.h"
 #include "game/rules/frame/System.h"
@@ -50,6 +51,7 @@ private:
         for (QuestEntity* quest : quests) {
             if (quest->hasReward()) Pay(quest->reward().Resources);
             quest->ReplaceState(State_States::Collected);
+            ContextsExt::NotePlayersAct(contexts_);
         }
     }
 

@@ -8,6 +8,7 @@
 #include "game/content/BalanceTools.h"
 #include "game/content/ContentVersions.h"
 #include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/GridEntityExt.h"
@@ -205,6 +206,7 @@ void TechStateTools::StartResearch(Contexts& contexts, const std::string& techId
     if (!state) state = CreateState(contexts, techId, 0);
     state->isTechResearchActive(true);
     contexts.gameMetaState->ReplaceTechResearchLastActive(techId);
+    ContextsExt::NotePlayersAct(contexts);
 }
 
 void TechStateTools::PauseResearch(Contexts& contexts) {

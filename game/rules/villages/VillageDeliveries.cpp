@@ -121,6 +121,7 @@ bool NeutralVillageQuestTools::StartQuest(Contexts& contexts, GameEntity& center
     if (!RecordGovernorQuestStart(meta, mapId, *slot, now)) return false;
     if (!isResumed) EmptyStock(center);
 
+    ContextsExt::NotePlayersAct(contexts);
     center.AddResourceCollectorHome(0);
     center.ReplaceResourceConsumer(ResourceList{{QuestResourceType(meta, mapId, *slot, now), 1}});
     contexts.resourceCollectors->isResourceCollectionScheduleDirty(true);

@@ -26,7 +26,7 @@ bool ClaimReward(Contexts& contexts, GameEntity& center);
 /// wrong clock has brought is gone then.
 bool ValidateGovernorTimestampAndDestroyGovernorIfInvalid(Contexts& contexts, GameEntity& center);
 
-// What is delivered outlives a reset, for who returns to the map in time. In this order:
+// What is delivered outlives a reset, for who returns to the map in time; what was won waits for him. In this order:
 
 /// Before the world goes.
 void StoreAllQuestProgressToQuestState(Contexts& contexts);

@@ -1,40 +1,16 @@
 // Buttons of the panels that do something with the selected cell.
 #include "engine/ui/Registered.h"
 #include "engine/ui/Selectable.h"
-#include "engine/ui/SheetPlace.h"
 #include "game/entities/CellStateTools.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/entities/ViewModelTools.h"
-#include "game/map/CameraController.h"
 #include "game/rules/villages/VillageTools.h"
 #include "game/widgets/SelectedCellObserverView.h"
 #include "game/widgets/UiController.h"
 
 namespace game {
-
-/// Brings the camera to the selected cell.
-class ZoomToSelectedCellButtonView final : public engine::View {
-public:
-    void OnCreated() override {
-        Listen(button_->Clicked(), [this] { Zoom(); });
-    }
-
-private:
-    void Zoom() {
-        CameraController* camera = CameraController::Instance();
-        const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance());
-        if (!camera || !cell) return;
-        const auto* sheet = Object().GetInParents<engine::SheetPlace>();
-        // A sheet in the middle of a wide window would cover it.
-        const engine::Rect free = sheet ? sheet->FreePart() : engine::Rect{0, 0, 1, 1};
-        free.Contains({0.5f, 0.75f}) ? camera->ZoomToSelectedCellWithVOffset() : camera->ShowWithin(*cell, free);
-    }
-
-    engine::Ref<engine::Button> button_{this};
-};
-const engine::Registered<ZoomToSelectedCellButtonView> kZoomToSelectedCellButtonView{"ZoomToSelectedCellButtonView"};
 
 /// Gives one of the player's tiles to the village beside it, or takes it back in exchange for another one.
 class ClaimVillageTileButton final : public SelectedCellView {

@@ -4,6 +4,7 @@
 #include "engine/ui/Registered.h"
 #include "game/content/BalanceTools.h"
 #include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/ResourceCollectorsContext.h"
@@ -162,6 +163,7 @@ private:
             ChooseTrainee(*academy);
         } else if (GovernorTools::IsTrainingActive(academy)) {
             GovernorTools::PauseTraining(contexts, *academy);
+            ContextsExt::NotePlayersAct(contexts);
         } else {
             GovernorTools::StartTraining(contexts, *governor, *academy);
         }

@@ -83,7 +83,7 @@ void GovernorInventoryView::Fit() {
     constexpr float kSides = 24, kCards = 840, kDetails = 1280;
     const float most = isWide && areaView_->HasExpandedItem() ? kDetails : kCards;
     engine::Edges padding = content_->Padding();
-    padding.left = padding.right = isBeside ? kSides : std::max(kSides, (size.x - most) / 2);
+    padding.left = padding.right = std::max(kSides, (content_->Transform().Width() - most) / 2);
     content_->SetPadding(padding);
 }
 

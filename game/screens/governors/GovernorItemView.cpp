@@ -5,6 +5,7 @@
 #include "engine/ui/Registered.h"
 #include "game/content/TxProductIdExt.h"
 #include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/Text.h"
@@ -82,7 +83,10 @@ void GovernorLevelAndXpView::UpdateData() {
 
 void GovernorLockButton::OnCreated() {
     Listen(button_->Clicked(), [this] {
-        if (governor_) governor_->isLockMark(!governor_->isLockMark());
+        if (governor_) {
+            governor_->isLockMark(!governor_->isLockMark());
+            ContextsExt::NotePlayersAct(Contexts::sharedInstance());
+        }
         ShowLock();
     });
 }

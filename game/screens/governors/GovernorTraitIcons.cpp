@@ -103,17 +103,23 @@ void GovernorTraitIconsView::Show(const Icons& icons) {
 void GovernorTraitIconSubgroupView::Show(const std::vector<GovernorTraitIconView::Icon>& icons) {
     Object().SetActive(!icons.empty());
     icons_.Show(icons, [](GovernorTraitIconView& view, const auto& icon) { view.SetIcon(icon); });
-    if (room <= 0 || icons.empty()) return;
+    room_ = 0;
+    Fit();
+}
+
+void GovernorTraitIconSubgroupView::Fit() {
+    const float room = share * Transform().Parent()->Width();
+    if (std::exchange(room_, room) == room || icons_.Count() == 0) return;
     // By what the template says: an icon that is hidden, as before its panel opens, has no size yet.
     const float gap = Object().Get<engine::LayoutGroup>()->Gap();
     const float one = icons_.At(0).Object().Get<engine::LayoutElement>()->Preferred().x + gap;
-    const float scale = std::min(1.0f, room / (one * static_cast<float>(icons.size()) - gap));
+    const float scale = std::min(1.0f, room / (one * static_cast<float>(icons_.Count()) - gap));
     Object().SetLocalScale({scale, scale, 1});
 }
 
 const engine::Registered<GovernorTraitIconView> kGovernorTraitIconView{"GovernorTraitIconView"};
 const engine::Registered<GovernorTraitIconSubgroupView> kGovernorTraitIconSubgroupView{
-    "GovernorTraitIconSubgroupView", {{"room", &GovernorTraitIconSubgroupView::room}}};
+    "GovernorTraitIconSubgroupView", {{"share", &GovernorTraitIconSubgroupView::share}}};
 const engine::Registered<GovernorTraitIconsView> kGovernorTraitIconsView{"GovernorTraitIconsView"};
 
 }  // namespace game

@@ -30,13 +30,19 @@ private:
 /// Icons beside or below one another. They become smaller where there is no room for them.
 class GovernorTraitIconSubgroupView final : public engine::View {
 public:
-    /// The width that all of them may take; 0 for any.
-    float room = 0;
+    /// Of the width of its place, for all of them.
+    float share = 1;
 
     void Show(const std::vector<GovernorTraitIconView::Icon>& icons);
 
+    void OnEnabled() override { Fit(); }
+    void OnFrame() override { Fit(); }
+
 private:
+    void Fit();
+
     engine::Rows<GovernorTraitIconView> icons_{this, "icon"};
+    float room_ = 0;  // for which they have their size
 };
 
 /// The icons of traits: six in a row, the others in turn on the left and on the right of the portrait, where there are

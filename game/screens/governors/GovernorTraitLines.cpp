@@ -79,8 +79,8 @@ void GovernorExpandedBottomInfoTraitLineView::SetData(ViewMode mode, GameMetaSta
     rerollButton_->SetInteractable(isOwned);
     removeButton_->SetInteractable(isOwned);
     canUpgrade_->SetActive(CanUpgrade(governor, trait.id));
-    canReroll_->SetActive(HasToolFor(governor, TxProductIdExt::IsTraitRerollItem));
-    canRemove_->SetActive(HasToolFor(governor, TxProductIdExt::IsTraitRemoveItem));
+    canReroll_->SetActive(isOwned && HasToolFor(governor, TxProductIdExt::IsTraitRerollItem));
+    canRemove_->SetActive(isOwned && HasToolFor(governor, TxProductIdExt::IsTraitRemoveItem));
 
     const std::string now = std::to_string(governor.creationIndex()) + trait.id;
     if (now != std::exchange(shown_, now)) {

@@ -1,4 +1,5 @@
 #include "engine/ui/Box.h"
+#include "engine/ui/Canvas.h"
 #include "engine/ui/Layout.h"
 #include "engine/ui/Registered.h"
 #include "game/entities/Contexts.h"
@@ -10,7 +11,7 @@
 namespace game {
 
 /// What always stands over the map: the places to go to lie along the lower edge of a high window, and at the side of a
-/// wide one, where all that has room stays beside a sheet.
+/// wide one, where all that has room stays beside a sheet. What a sheet would cut off hides.
 class MainScreen final : public engine::View {
 public:
     void OnEnabled() override { Fit(); }
@@ -27,26 +28,31 @@ private:
         const bool isPicking = HasAny(mode, kPicking);
         bar_->SetActive(!isWide && HasPlaces(*bar_));
         rail_->SetActive(beside.hasRail && !isPicking && HasPlaces(*rail_));
-        goals_->SetActive(isWide ? beside.hasGoals && !isPicking : mode == Mode::Normal && !beside.hasSheet);
+        const float foot = isWide ? 0 : beside.free.y * size.y;
+        const auto isWhole = [&](const engine::RectTransform& part) {
+            return !beside.hasSheet || part.Height() - part.AnchoredPosition().y <= size.y - foot;
+        };
+        goals_->Object().SetActive(isWide ? beside.hasGoals && !isPicking : mode == Mode::Normal && isWhole(*goals_));
+        const bool hasSide = isWhole(*side_);
+        sideGroup_->SetAlpha(hasSide ? 1 : 0);
+        sideGroup_->SetBlocksTouches(hasSide);
         counters_->Object().SetActive(beside.hasCounters);
         changes_->Object().SetActive(beside.hasCounters);
         PutRail(beside.isRailOnTheRight);
         const float left = beside.free.x * size.x, width = beside.free.width * size.x, right = size.x - left - width;
         const float room = std::min(kCounters, width - 2 * kMargin);
-        const float below = isWide ? kMargin : std::max(beside.kBarHeight, beside.free.y * size.y) + kMargin;
-        if (left == left_ && right == right_ && room == room_ && size.y == height_ && below == below_) return;
-        below_ = below;
+        if (left == left_ && right == right_ && room == room_ && size.y == height_) return;
         left_ = left;
         right_ = right;
         room_ = room;
         height_ = size.y;
-        gems_->SetActive(room > kRoomForGems);
+        gems_->SetActive(beside.hasGems);
         counters_->SetWidth(room);
         changes_->SetWidth(room);
         top_->SetOffsets({left, 0}, {-right, 0});
         // Beside the counters, so that the column is not too high for the window, or below them.
         const bool isBeside = isWide && width > kCounters + kSide;
-        const float above = isBeside ? 14 : 188;
+        const float above = isBeside ? 14 : 188, below = isWide ? kMargin : beside.kBarHeight + kMargin;
         side_->SetAnchoredPosition({side_->AnchoredPosition().x, -above});
         sideFitter_->SetMostHeight(std::max(0.0f, 1 - (above + below) / size.y));
     }
@@ -70,15 +76,15 @@ private:
 
     using Mode = GameUiMode_Mode;
     static constexpr Mode kPicking = Mode::Link | Mode::VillageTileSwap | Mode::TradeRouteSelect | Mode::MultiClaim;
-    static constexpr float kCounters = 696, kSide = 230, kMargin = 12, kRoomForGems = 570;
-    engine::Ref<engine::SceneObject> bar_{this, "bar"}, rail_{this, "rail"}, goals_{this, "goals"},
-        gems_{this, "counters/gems"};
+    static constexpr float kCounters = 696, kSide = 230, kMargin = 12;
+    engine::Ref<engine::SceneObject> bar_{this, "bar"}, rail_{this, "rail"}, gems_{this, "counters/gems"};
     engine::Ref<engine::RectTransform> places_{this, "rail/places"};
     engine::Ref<engine::Box> ground_{this, "rail/places"};
-    engine::Ref<engine::RectTransform> top_{this, "top"}, side_{this, "side"};
+    engine::Ref<engine::RectTransform> top_{this, "top"}, side_{this, "side"}, goals_{this, "goals"};
+    engine::Ref<engine::CanvasGroup> sideGroup_{this, "side"};
     engine::Ref<engine::ContentFitter> sideFitter_{this, "side"};
     engine::Ref<engine::RectTransform> counters_{this, "counters"}, changes_{this, "changes"};
-    float left_ = 0, right_ = 0, room_ = 0, height_ = 0, below_ = 0;
+    float left_ = 0, right_ = 0, room_ = 0, height_ = 0;
 };
 const engine::Registered<MainScreen> kMainScreen{"MainScreen"};
 

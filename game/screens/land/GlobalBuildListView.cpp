@@ -1,5 +1,3 @@
-#include "engine/input/Gestures.h"
-#include "engine/scene/Scenes.h"
 #include "engine/ui/Registered.h"
 #include "engine/ui/Rows.h"
 #include "engine/ui/ScrollView.h"
@@ -13,8 +11,8 @@
 #include "game/rules/building/BuildCommand.h"
 #include "game/screens/land/GlobalBuildListElement.h"
 #include "game/widgets/EnumValue.h"
+#include "game/widgets/TabStrokes.h"
 #include "game/widgets/UiController.h"
-#include "game/widgets/ViewInterfaces.h"
 
 namespace game {
 namespace {
@@ -40,9 +38,8 @@ public:
         Listen(build_->Clicked(), [this] {
             if (OrderBuilding(Contexts::sharedInstance(), Chosen())) Hide();
         });
-        auto* flicks = list_->Object().Add<engine::FlickGesture>();
-        flicks->direction = engine::FlickGesture::Direction::Horizontal;
-        Listen(flicks->flicked, [this](engine::Vector2 stroke) { Turn(stroke.x < 0 ? 1 : -1); });
+        // Food, material, science; the others have no neighbours.
+        list_->Object().Add<TabStrokes>(std::vector(categories_.begin(), categories_.begin() + 3));
     }
 
     void OnPreShow() override {
@@ -112,15 +109,6 @@ private:
         category_ = chosenCategory;
         ChooseNothing();
         list_->SetVerticalPosition(1);
-    }
-
-    /// Food, material, science; the others have no neighbours.
-    void Turn(int way) {
-        const auto* tutorial = engine::Scenes::FindFirst<TutorialHighlight>();
-        if (tutorial && tutorial->IsHighLightingSomething()) return;  // at a row of this page
-        const auto now = std::ranges::find(kCategories, category_) - std::begin(kCategories);
-        const auto next = now + way;
-        if (now < 3 && next >= 0 && next < 3) categories_[static_cast<size_t>(next)]->SetOn(true);
     }
 
     void Choose(const GlobalBuildListElement& row, bool isOn) {

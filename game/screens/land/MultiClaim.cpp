@@ -5,6 +5,7 @@
 #include "engine/ui/Selectable.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
+#include "game/entities/InputContext.h"
 #include "game/entities/ViewModelContext.h"
 
 namespace game {
@@ -30,8 +31,12 @@ public:
             Update();
         });
         Listen(cancel_->Clicked(), [this] {
-            MultiClaim::Stop(*Contexts::sharedInstance().viewModel);
+            Contexts& contexts = Contexts::sharedInstance();
+            MultiClaim::Stop(*contexts.viewModel);
             Update();
+            // It may have been claimed as well: then it has another panel now.
+            if (contexts.input->hasSelectedGridCell())
+                contexts.input->ReplaceSelectedGridCell(contexts.input->selectedGridCell().CellPos);
         });
     }
     void OnEnabled() override { Update(); }

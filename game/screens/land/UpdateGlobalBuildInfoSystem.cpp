@@ -41,7 +41,7 @@ private:
     void Update() override {
         lastUpdate_ = engine::Clock::Main().RealTimeSinceStart();
         const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts_);
-        // Without one the list stays as it is; only the first needs some cell.
+        // Without one the list stays as it is. The first of a run needs some cell.
         if (!cell && !contexts_.viewModel->hasGlobalBuildInfo()) cell = GridEntityExt::GetCastleCell(*contexts_.game);
         GameMetaStateContext& meta = *contexts_.gameMetaState;
         if (!cell || !meta.hasContentLockState()) return;

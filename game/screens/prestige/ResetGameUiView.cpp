@@ -21,6 +21,7 @@
 #include "game/rules/prestige/GameReset.h"
 #include "game/rules/prestige/MapCampaignStateExt.h"
 #include "game/rules/prestige/ResetRecords.h"
+#include "game/rules/prestige/RunPrestige.h"
 #include "game/screens/prestige/MapCampaignViews.h"
 #include "game/screens/prestige/PrestigeTierViews.h"
 #include "game/widgets/Res.h"
@@ -68,6 +69,8 @@ public:
         UiViewBehaviour::OnPreShow();
         Contexts& contexts = Contexts::sharedInstance();
         contexts.viewModel->ReplaceGameUiMode(GameUiMode_Mode::ResetGame);
+        // Much may have arrived since it was last reckoned, as after hours away.
+        if (contexts.viewModel->hasPrestigeGainedOnReset()) BalanceTools::ShowPrestigeGainedOnReset(contexts);
         gainChanged_ =
             contexts.viewModel->GetGroup(ViewModelMatcher::PrestigeGainedOnReset)->Listen(GroupEvent::Added, [this] {
                 UpdateText();
@@ -76,7 +79,7 @@ public:
             contexts.gameMetaState->GetGroup(GameMetaStateMatcher::MapCampaignNext)->Listen(GroupEvent::Added, [this] {
                 MapSelectionChanged();
             });
-        ShowConfirmation(false);
+        AreYouSureCancelClicked();  // the question may have been closed with the screen
         StartCounters();
         UpdateText();
     }

@@ -101,7 +101,7 @@ private:
         CameraController* camera = restedFor_ == kRest ? CameraController::Instance() : nullptr;
         const GameEntity* castle = camera ? GridEntityExt::GetCastleCell(*Contexts::sharedInstance().game) : nullptr;
         const bool isNew = castle && castle->hasLevel() && castle->level().Data <= kHighestOfBeginners;
-        if (isNew && !camera->WasDragged() && LieOnBuildings(*camera)) camera->ShowWithin(*castle, FreePart());
+        if (isNew && camera->Moves() == 0 && LieOnBuildings(*camera)) camera->ShowWithin(*castle, FreePart());
     }
     bool LieOnBuildings(const CameraController& camera) const {
         const engine::Rect below = Below(), beside = Beside();

@@ -4,6 +4,7 @@
 
 #include "engine/ui/Registered.h"
 #include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/lib/Text.h"
 #include "game/rules/research/TechStateTools.h"
@@ -35,6 +36,7 @@ void ResearchPopupView::ResearchClicked() {
     Contexts& contexts = Contexts::sharedInstance();
     if (TechStateTools::IsActiveResearch(*contexts.gameMetaState, techId_)) {
         TechStateTools::PauseResearch(contexts);
+        ContextsExt::NotePlayersAct(contexts);
     } else {
         TechStateTools::StartResearch(contexts, techId_);
     }

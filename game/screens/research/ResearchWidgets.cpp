@@ -8,6 +8,7 @@
 #include "engine/ui/Selectable.h"
 #include "game/content/CastleUnlocks.h"
 #include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/lib/Text.h"
@@ -60,6 +61,7 @@ private:
             meta.hasTechResearchLastActive() && !TechStateTools::IsComplete(contexts, meta.techResearchLastActive().Id);
         if (TechStateTools::IsTechResearchActive(meta)) {
             TechStateTools::PauseResearch(contexts);
+            ContextsExt::NotePlayersAct(contexts);
         } else if (canGoOn) {
             TechStateTools::StartResearch(contexts, std::string(meta.techResearchLastActive().Id));
         } else if (UiController* ui = UiController::Instance()) {

@@ -1,10 +1,10 @@
-#include "engine/input/Gestures.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/lib/NumberExt.h"
 #include "game/screens/research/ResearchFinishedPopupView.h"
 #include "game/screens/research/ResearchPopupView.h"
 #include "game/screens/research/TechTreePage.h"
+#include "game/widgets/TabStrokes.h"
 #include "game/widgets/UiController.h"
 #include "game/widgets/UiViewBehaviour.h"
 
@@ -20,9 +20,7 @@ public:
         Listen(stocks->OnEntityAdded, [this](auto&&...) {
             if (Object().IsActive()) ShowStock();
         });
-        auto* flicks = pages_->Add<engine::FlickGesture>();
-        flicks->direction = engine::FlickGesture::Direction::Horizontal;
-        Listen(flicks->flicked, [this](engine::Vector2 stroke) { TurnPage(stroke.x < 0 ? 1 : -1); });
+        pages_->Add<TabStrokes>(std::vector(categoryToggles_.begin(), categoryToggles_.end()));
     }
     void OnPreShow() override {
         UiViewBehaviour::OnPreShow();
@@ -40,17 +38,6 @@ private:
         const bool isKnown = models.hasTotalAvailableResources();
         const double science = isKnown ? models.totalAvailableResources().NormalizedAmount[ResourceType::Science] : 0;
         stock_->SetText(NumberExt::ToIdleNumShort(science));
-    }
-
-    /// Nothing happens at either end.
-    void TurnPage(int step) {
-        const int pages = static_cast<int>(categoryToggles_.size());
-        for (int i = 0; i < pages; ++i) {
-            if (!categoryToggles_[static_cast<size_t>(i)]->IsOn()) continue;
-            const int next = i + step;
-            if (next >= 0 && next < pages) categoryToggles_[static_cast<size_t>(next)]->SetOn(true);
-            return;
-        }
     }
 
     Ref<Label> stock_{this, "stock/label"};

@@ -5,8 +5,8 @@
 #include "game/entities/Contexts.h"
 #include "game/lib/Text.h"
 #include "game/uplink/AccountHandler.h"
-#include "game/uplink/AwsUplink.h"
 #include "game/uplink/KeySignIn.h"
+#include "game/uplink/Uplink.h"
 #include "game/uplink/UploadFirst.h"
 
 namespace game {
@@ -73,13 +73,17 @@ private:
         if (!KeySignIn::IsLine(line)) return Note(T("Settings/Id/NoKey"));
         Unfold(false);
         AfterUpload([line] {
+            Uplink::Instance()->DiscardTransmissions();  // what was asked so far is about the own save
             KeySignIn::Offer(line);
             AccountHandler::UnsuspendGPlay();
             AccountHandler::Instance()->GplayLogin(true, false);
         });
     }
     void Leave() {
-        AfterUpload([] { AccountHandler::Instance()->GplayLogout(); });
+        AfterUpload([] {
+            Uplink::Instance()->DiscardTransmissions();
+            AccountHandler::Instance()->GplayLogout();
+        });
     }
     void AfterUpload(std::function<void()> act) {
         saving_.Start(Contexts::sharedInstance(), [this, act = std::move(act)](const std::string& problem) {

@@ -1,4 +1,6 @@
 // What stands above and below the player's saves.
+#include <algorithm>
+
 #include "engine/text/TextPieces.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/Registered.h"
@@ -67,7 +69,7 @@ private:
         GameSaveSystem::RequestManualSave(Game());
     }
     static bool MaySend() {
-        constexpr double kHour = 3600;
+        constexpr int64_t kHour = 3600;
         AppStateContext& app = *Game().appState;
         const double sinceLast = engine::Clock::Main().RealTimeSinceStart() -
                                  (app.hasLastCloudSave() ? app.lastCloudSave().LastSaveEngineSecond : -1e9);
@@ -76,8 +78,10 @@ private:
         if (!meta.hasSaveGameInfo()) return true;
         SaveGameInfo& info = meta.saveGameInfo();
         const auto now = ContextsExt::GetCheckedTime(Game()).value_or(engine::Clock::Main().Now());
-        const bool isHourOver = !SaveGameInfoExt::HasSuccessfulCloudSave(info) ||
-                                std::abs((now - info.CloudSaveTime).TotalSeconds()) >= kHour;
+        const auto isWithinHour = [seconds = now.ToUnixSeconds()](int64_t upload) {
+            return std::abs(seconds - upload) < kHour;
+        };
+        const bool isHourOver = std::ranges::none_of(info.CloudSaveHistory, isWithinHour);
         return !SaveGameInfoExt::CheckAndPurgeCloudSaveFreqTooHigh(info, now) || isHourOver;
     }
 

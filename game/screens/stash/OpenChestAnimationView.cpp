@@ -159,21 +159,18 @@ void OpenChestAnimationView::Clean() {
 
 void OpenChestAnimationView::Fit() {
     const Vector2 size = Transform().Size();
+    if (std::exchange(fitted_, size) == size) return;
     const bool isWide = size.x > size.y;
     // What is too large for its part of the window shrinks.
-    const auto shrink = [](engine::RectTransform& part, Vector2 content) {
-        const Vector2 room = part.Size();
-        const float scale = std::min({1.0f, room.x / content.x, room.y / content.y});
+    const auto place = [isWide](engine::RectTransform& part, Vector2 content, Vector2 min, Vector2 max, Vector2 wideMin,
+                                Vector2 wideMax) {
+        part.SetAnchors(isWide ? wideMin : min, isWide ? wideMax : max);
+        const float scale = std::min({1.0f, part.Width() / content.x, part.Height() / content.y});
         part.Object().SetLocalScale({scale, scale, 1});
     };
-    shrink(*body_, {690, 666});
-    shrink(*head_, {300, 330});
-    if (std::exchange(isWide_, isWide) == isWide) return;
-    const auto place = [isWide](engine::RectTransform& part, Vector2 min, Vector2 max, Vector2 wideMin,
-                                Vector2 wideMax) { part.SetAnchors(isWide ? wideMin : min, isWide ? wideMax : max); };
-    place(*head_, {0, 0.67f}, {1, 1}, {0, 0.2f}, {0.42f, 1});
-    place(*body_, {0, 0.13f}, {1, 0.67f}, {0.42f, 0}, {1, 1});
-    place(*foot_, {0, 0}, {1, 0.13f}, {0, 0}, {0.42f, 0.2f});
+    place(*head_, {300, 330}, {0, 0.67f}, {1, 1}, {0, 0.2f}, {0.42f, 1});
+    place(*body_, {720, 672}, {0, 0.13f}, {1, 0.67f}, {0.42f, 0}, {1, 1});
+    place(*foot_, {440, 124}, {0, 0}, {1, 0.13f}, {0, 0}, {0.42f, 0.2f});
 }
 
 const engine::Registered<OpenChestAnimationView> kOpenChestAnimationView{"OpenChestAnimationView"};

@@ -1,5 +1,4 @@
 #pragma once
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -58,7 +57,7 @@ private:
     std::vector<Stack> stacks_;
     std::vector<engine::Handle<InventoryItemView>> itemCards_;  // used again for the next page and the next chest
     std::vector<engine::Sequence> tweens_;
-    std::optional<bool> isWide_;
+    engine::Vector2 fitted_;  // the size for which everything has its place
     bool skipCurrent_ = false, waitingForNextPage_ = false;
 };
 

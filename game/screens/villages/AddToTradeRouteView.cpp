@@ -1,4 +1,5 @@
 #include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
@@ -27,6 +28,7 @@ private:
         GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts_);
         if (cell && TradeNetworkTools::IsEligibleForRemoteTradeBoost(contexts_, *cell)) {
             cell->ReplaceGridPosition(village_);
+            ContextsExt::NotePlayersAct(contexts_);
         }
     }
 

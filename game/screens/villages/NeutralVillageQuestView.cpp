@@ -16,6 +16,7 @@
 #include "game/rules/villages/VillageDeliveries.h"
 #include "game/rules/villages/VillageIntake.h"
 #include "game/rules/villages/VillageOffers.h"
+#include "game/rules/villages/VillageTools.h"
 #include "game/screens/villages/QuestReport.h"
 #include "game/widgets/SelectedCellObserverView.h"
 #include "game/widgets/UiController.h"
@@ -47,6 +48,12 @@ std::string Problem(GameEntity& center) {
                                                                 : "Label/Quest/VillageNotConnected";
 }
 
+/// Tiles that the deliveries have won, and that another try takes back.
+int FreeTilesAtStake(GameEntity& center) {
+    const bool isMissed = IsQuestTimeover(Game(), center, 0) && !IsQuestComplete(Game(), center);
+    return isMissed ? VillageTools::VillageCenterFreeTiles(Game(), &center) : 0;
+}
+
 }  // namespace
 
 // Parts
@@ -56,8 +63,9 @@ void NeutralVillageQuestPauseResumeButton::UpdateQuest(GameEntity& center) {
     const std::string problem = Problem(center);
     mainImage_->SetSprite(isActive ? "pause" : "play");
     button_->SetInteractable(isActive || problem.empty());
-    notConnectedMessage_->Object().SetActive(!problem.empty());
-    if (!problem.empty()) notConnectedMessage_->SetText(T(problem));
+    const int tiles = FreeTilesAtStake(center);
+    message_->Object().SetActive(!problem.empty() || tiles > 0);
+    message_->SetText(!problem.empty() ? T(problem) : T("Label/Quest/FreeTiles", Plural{tiles}, tiles));
 }
 
 void GovernorQuestSlotView::OnCreated() {
@@ -147,6 +155,7 @@ void NeutralVillageQuestView::UpdateCompleteButton(GameEntity& center, bool isCo
     std::string problem = ClockProblem(center);
     if (problem.empty() && isComplete && !IsVillageReachable(&center)) problem = "Label/Quest/VillageNotConnected";
     completeButton_->SetInteractable(problem.empty());
+    completeButton_->DisableConfirmation = FreeTilesAtStake(center) == 0;
     completeButtonText_->SetText(T(!problem.empty()                   ? problem
                                    : !isComplete                      ? "Label/QuestRestartButton"
                                    : IsGovernorLooted(Game(), center) ? "Label/QuestCompleteNoGovernorButton"
@@ -158,6 +167,7 @@ void NeutralVillageQuestView::QuestPauseResumeClicked() {
     if (!center) return;
     if (IsQuestActive(*center)) {
         StopQuest(Game(), *center);
+        ContextsExt::NotePlayersAct(Game());
     } else if (!IsQuestTimeover(Game(), *center, 0)) {
         StartQuest(Game(), *center);
     }

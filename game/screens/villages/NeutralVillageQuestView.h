@@ -2,11 +2,12 @@
 #include "game/entities/GameMetaStateContext.h"
 #include "game/screens/governors/GovernorItemView.h"
 #include "game/screens/villages/NeutralVillageQuestProgressView.h"
+#include "game/widgets/MyConfirmButton.h"
 #include "game/widgets/UiViewBehaviour.h"
 
 namespace game {
 
-/// Pauses the deliveries or goes on with them, and says why it cannot.
+/// Pauses the deliveries or goes on with them, and says why it cannot, or what another try would cost.
 class NeutralVillageQuestPauseResumeButton final : public engine::View {
 public:
     void UpdateQuest(GameEntity& center);
@@ -15,7 +16,7 @@ public:
 private:
     engine::Ref<engine::Button> button_{this, "pause"};
     engine::Ref<engine::Picture> mainImage_{this, "pause/sign"};
-    engine::Ref<engine::Label> notConnectedMessage_{this, "message"};
+    engine::Ref<engine::Label> message_{this, "message"};
 };
 
 /// Whom the village offers. A tap shows all about him.
@@ -53,7 +54,7 @@ private:
 
     Ref<NeutralVillageQuestProgressView> progressView_{this, "quest"};
     Ref<NeutralVillageQuestPauseResumeButton> pauseResumeButton_{this, "foot"};
-    Ref<Button> completeButton_{this, "complete"};
+    Ref<MyConfirmButton> completeButton_{this, "complete"};
     Ref<Label> completeButtonText_{this, "complete/label"};
     Ref<GovernorQuestSlotView> governorQuestSlotView_{this, "offer"};
     Ref<SceneObject> pause_{this, "pause"}, foot_{this, "foot"}, timeShiftView_{this, "waiting"};

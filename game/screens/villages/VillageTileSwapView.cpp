@@ -3,6 +3,7 @@
 #include "game/entities/CacheContext.h"
 #include "game/entities/CellStateTools.h"
 #include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/rules/building/GameRules.h"
@@ -67,6 +68,7 @@ private:
             VillageTools::IsFreelyClaimableVillageTile(contexts_, cell, true)) {
             CellStateTools::RemoveCellStateFlags(*previouslySelectedCell_, CellStates::AffectedByVillage);
             CellStateTools::AddCellStateFlags(*cell, CellStates::AffectedByVillage);
+            ContextsExt::NotePlayersAct(contexts_);
         }
     }
 

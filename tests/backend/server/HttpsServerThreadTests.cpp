@@ -43,9 +43,9 @@ protected:
 };
 
 TEST_F(HttpsServerThreadTests, SilentClientsKeepNobodyAway) {
-    RunningServer server(folder, SayHere);
+    RunningServer server(folder, SayHere, {.places = 20});
     std::vector<int> silent;
-    for (int i = 0; i < 300; ++i) silent.push_back(ConnectSilently(server));
+    for (int i = 0; i < 100; ++i) silent.push_back(ConnectSilently(server));
     const auto answer = Connect(server)->Get("/");
     ASSERT_TRUE(answer);
     EXPECT_EQ(answer->body, "here");
@@ -54,6 +54,78 @@ TEST_F(HttpsServerThreadTests, SilentClientsKeepNobodyAway) {
     char byte;
     EXPECT_EQ(read(silent.back(), &byte, 1), 0) << "a server that ends waits for nobody";
     for (const int connection : silent) close(connection);
+}
+
+TEST_F(HttpsServerThreadTests, NoAddressHasAllTurnsAndWhoHasLeftGetsNone) {
+    engine::ResetEvent go{engine::ResetEvent::Kind::Manual};
+    std::atomic<int> heavy = 0;
+    const RunningServer server(folder, [&](const game::BackendRequest& request) {
+        if (request.path == "/heavy") ++heavy, go.Wait();
+        return SayHere(request);
+    });
+    {
+        std::vector<std::jthread> calls;
+        for (int i = 0; i < 8; ++i) {
+            calls.emplace_back([&] {
+                const auto client = Connect(server);
+                client->set_interface("127.0.0.2");
+                client->set_read_timeout(1);
+                EXPECT_FALSE(client->Get("/heavy"));
+            });
+        }
+        while (heavy < 3) usleep(1000);
+        EXPECT_TRUE(Connect(server)->Get("/"));
+    }
+    go.Set();
+    EXPECT_TRUE(Connect(server)->Get("/"));
+    EXPECT_EQ(heavy, 3);
+}
+
+TEST_F(HttpsServerThreadTests, AddressesTakeTurnsHoweverManyCallsEachHas) {
+    engine::ResetEvent go{engine::ResetEvent::Kind::Manual};
+    std::atomic<int> held = 0, ofMany = 0;
+    const RunningServer server(folder, [&](const game::BackendRequest& request) {
+        if (request.path == "/held") ++held, go.Wait();
+        if (request.path == "/many") usleep(100'000), ++ofMany;
+        return SayHere(request);
+    });
+    std::vector<std::jthread> calls;
+    const auto call = [&](const char* address, const char* path, int count) {
+        for (int i = 0; i < count; ++i) {
+            calls.emplace_back([&server, address, path] {
+                const auto client = Connect(server);
+                client->set_interface(address);
+                EXPECT_TRUE(client->Get(path));
+            });
+        }
+    };
+    call("127.0.0.2", "/held", 3);
+    while (held < 3) usleep(1000);
+    constexpr int kMany = 12;
+    call("127.0.0.3", "/many", kMany);
+    while (ofMany == 0) usleep(1000);
+    EXPECT_TRUE(Connect(server)->Get("/"));
+    EXPECT_LT(ofMany, kMany);
+    go.Set();
+}
+
+TEST_F(HttpsServerThreadTests, AConnectionIsForOneRequestAndOneAnswer) {
+    std::vector<std::string> paths;
+    RunningServer server(folder, [&paths](const game::BackendRequest& request) {
+        paths.emplace_back(request.path);
+        return SayHere(request);
+    });
+    const auto client = Connect(server);
+    client->set_keep_alive(true);
+    httplib::Request request;
+    request.method = "GET";
+    request.path = "/first";
+    request.body = "GET /second HTTP/1.1\r\nHost: a\r\n\r\n";
+    EXPECT_TRUE(client->send(request));
+    const auto parts = Connect(server)->Get("/", {{"Range", "bytes=0-,0-,0-"}});
+    EXPECT_EQ(parts->status, 416);
+    server.Stop();
+    EXPECT_EQ(paths, std::vector<std::string>{"/first"});
 }
 
 TEST_F(HttpsServerThreadTests, WhoHasAskedIsAnsweredBeforeTheEnd) {

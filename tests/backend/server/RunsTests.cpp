@@ -1,6 +1,7 @@
 #include <atomic>
 
 #include "backend/service/Service.h"
+#include "engine/input/Input.h"
 #include "game/entities/ContextsExt.h"
 #include "game/rules/stash/Chests.h"
 #include "game/rules/stash/Items.h"
@@ -206,8 +207,9 @@ TEST_P(Runs, WhatWasPlayedWithoutTheBackendIsKeptBesideTheGameOfAnotherMachine) 
     SlotListResponseData slots;
     Queue().SendGetSlotListRequest([&](const SlotListResponseData* answer, const RequestError&) { slots = *answer; });
     Play(3);
-    EXPECT_THAT(slots.SaveGamePrestige, testing::ElementsAre("6", "7"));
-    EXPECT_THAT(slots.Editable, testing::ElementsAre(true, false));
+    EXPECT_THAT(slots.SaveGamePrestige, testing::UnorderedElementsAre("6", "7"));
+    ASSERT_EQ(slots.Editable.size(), 2u);
+    for (size_t i = 0; i < 2; ++i) EXPECT_EQ(slots.Editable[i], slots.SaveGamePrestige[i] == "6");
 }
 
 TEST_P(Runs, TheFirstStartNeedsNoNetwork) {
@@ -331,6 +333,79 @@ TEST_P(Runs, NoOlderStateComesBackFromAnotherBackend) {
     EXPECT_EQ(Upload(), "Saved.");
     EXPECT_EQ(Prestige(), 3);
 }
+
+/// A server that strangers could use as well: it gets only what the player does.
+class OnServer : public Runs {
+protected:
+    void BeginHere() {
+        Begin("desk");
+        Log().ReplacePrestige(5);
+        Log().ReplaceQuestCompletedState({{"NQ_END"}});
+        EXPECT_EQ(Upload(), "Saved.");
+    }
+    SaveGameInfo& Info() { return GameSaveSystem::EnsureSaveGameInfo(playing->contexts); }
+    /// Answers how many uploads were accepted.
+    int Wait(int seconds, int secondsBetweenActs = 0) {
+        int uploads = 0;
+        for (int second = 0; second < seconds; ++second) {
+            const std::string before = Info().VersionId;
+            if (secondsBetweenActs > 0 && second % secondsBetweenActs == 0)
+                ContextsExt::NotePlayersAct(playing->contexts);
+            playing->contexts.gameEvents->CreateEntity()->AddTickEvent(1);
+            Play(1);
+            if (Info().VersionId != before) ++uploads;
+        }
+        return uploads;
+    }
+};
+
+TEST_P(OnServer, WhatThePlayerDidGoesThereOnceHeRestsAndNowAndThenWhileHePlays) {
+    BeginHere();
+    EXPECT_EQ(Wait(400), 0) << "nobody plays";
+    ContextsExt::NotePlayersAct(playing->contexts);
+    EXPECT_EQ(Wait(12), 0);
+    EXPECT_EQ(Wait(8), 1);
+    EXPECT_EQ(Wait(200), 0);
+    EXPECT_EQ(Wait(300, 5), 3);
+    EXPECT_EQ(Wait(30), 1);
+    EXPECT_EQ(Info().UnsentActs, 0);
+    EXPECT_EQ(Info().CloudSaveHistory.size(), 1u) << "the player has sent it once";
+}
+
+TEST_P(OnServer, WhatThePlayerDidDoesNotWaitForAsLongAsTheServerWasAway) {
+    BeginHere();
+    isDown = true;
+    Uplink::Instance()->SendInitialLogin(true);
+    Wait(130);
+    isDown = false;
+    ContextsExt::NotePlayersAct(playing->contexts);
+    EXPECT_EQ(Wait(20), 1);
+}
+
+TEST_P(OnServer, WhoComesBackGetsWhatHePlayedElsewhere) {
+    BeginHere();
+    const SaveGameInfo here = Info();
+    const std::string device = SaveGameTools::GetDeviceId();
+    engine::Preferences::Main().SetString("SaveSystem.DeviceId", "other");
+    Log().ReplacePrestige(9);
+    EXPECT_EQ(Upload(), "Saved.");
+    engine::Preferences::Main().SetString("SaveSystem.DeviceId", device);
+    Log().ReplacePrestige(5);
+    Info() = here;
+
+    Wait(100);
+    EXPECT_EQ(Prestige(), 5);
+    engine::Input::PointerDown().Raise({});
+    Wait(10);
+    EXPECT_EQ(Prestige(), 9);
+    EXPECT_EQ(Wait(200), 0) << "else it would throw back the machine that is being played";
+    SlotListResponseData slots;
+    Queue().SendGetSlotListRequest([&](const SlotListResponseData* answer, const RequestError&) { slots = *answer; });
+    Wait(3);
+    EXPECT_EQ(slots.Pw.size(), 1u) << "an idle game is not worth keeping";
+}
+
+INSTANTIATE_TEST_SUITE_P(, OnServer, testing::Values(Way::Https), testing::PrintToStringParamName());
 
 INSTANTIATE_TEST_SUITE_P(, Runs, testing::Values(Way::Direct, Way::Https), testing::PrintToStringParamName());
 

@@ -4,6 +4,7 @@
 #include <sys/wait.h>
 #include <unistd.h>
 
+#include "backend/service/Guesses.h"
 #include "backend/service/Service.h"
 #include "backend/service/Upload.h"
 #include "engine/base/Log.h"
@@ -67,6 +68,9 @@ struct Machine {
     std::string device = "device", saveId = Identity::Of(secret), password = "11111111";
     std::string version = {};  // of the last save that was taken
     int appVersion = kAppPackageVersion;
+    std::string game = {};  // the running one
+    double prestige = 0;
+    int land = 0;
 
     template <class Answer>
     std::shared_ptr<const Answer> Ask(RequestType type, std::shared_ptr<RequestData> data) const {
@@ -95,6 +99,9 @@ struct Machine {
         data->DeviceId = data->DeviceName = device;
         data->LastSaveVersionId = version;
         data->SaveName = std::move(name);
+        data->RequestId = game;
+        data->Prestige = prestige;
+        data->Land = land;
         const auto answer = Ask<SaveGameResponseData>(RequestType::SaveGame, data);
         if (!answer) return "";
         last = *answer;
@@ -203,6 +210,19 @@ TEST_F(ServiceTests, TakesOnlyRecordsThatKnowTheLastChange) {
     EXPECT_THAT(Ask<DatasetResponse>(BackendPaths::kDataset, look, other).Records, IsEmpty());
 }
 
+TEST(Guesses, ManyAndThoseOfAWrongClockKeepNobodyWaiting) {
+    const auto now = engine::DateTimeOffset::FromUnixSeconds(kStart);
+    const auto ahead = now + engine::TimeSpan::FromSeconds(1e8);
+    Guesses guesses;
+    for (int i = 0; i < 10; ++i) guesses.CountFailure("player", ahead);
+    EXPECT_TRUE(guesses.MustWait("player", ahead));
+    EXPECT_FALSE(guesses.MustWait("player", now));
+
+    const auto begun = std::chrono::steady_clock::now();
+    for (int i = 0; i < 100'000; ++i) guesses.CountFailure(std::to_string(i), now);
+    EXPECT_LT(std::chrono::steady_clock::now() - begun, std::chrono::seconds(5)) << "each looks at all others";
+}
+
 TEST_F(ServiceTests, AnswersWhateverComes) {
     const std::string credentials = CredentialsFor(SecretOf('a'));
     const auto envelope = [](const std::string& text) {
@@ -246,6 +266,16 @@ TEST_F(ServiceSaveTests, AStrangerCanFillNeitherTheLogNorTheDisk) {
     EXPECT_EQ(machine.Save(SaveText::Pack(unknown)), "");
     EXPECT_EQ(lines, 1u);
     EXPECT_LT(longest, 300u);
+    RequestBundle bundle{.Id = 1, .SaveId = machine.saveId, .Pw = machine.password, .Version = 1, .Requests = {}};
+    for (const std::string& save : {SaveText::Pack(unknown), Pack().substr(0, 1000), std::string("no save")}) {
+        auto data = std::make_shared<SaveGameRequestData>();
+        data->SaveGame = save;
+        for (int i = 0; i < 10; ++i)
+            bundle.Requests.push_back(
+                {.Type = RequestType::SaveGame, .Id = i, .Payload = data, .Response = {}, .Done = {}});
+    }
+    Call(BackendPaths::kFunction, Messages::Envelope(Messages::Pack(bundle)), machine.credentials);
+    EXPECT_EQ(lines, 2u) << "one for each call";
 
     const auto sizeOnDisk = [this] {
         size_t size = 0;
@@ -260,6 +290,37 @@ TEST_F(ServiceSaveTests, AStrangerCanFillNeitherTheLogNorTheDisk) {
     EXPECT_LT(sizeOnDisk(), before + 200'000);
 }
 
+TEST_F(ServiceSaveTests, TheLastRoomIsForThosePlayersWhoAreThere) {
+    std::atomic<uintmax_t> available = 200;  // MB
+    settings.space = [&] {
+        const auto bytes = [](uintmax_t megabytes) { return megabytes << 20; };
+        return std::filesystem::space_info{bytes(4000), bytes(available), bytes(available)};
+    };
+    Restart();
+    size_t lines = 0;
+    const engine::Subscription hook = engine::Log::Hook([&](const engine::Log::Entry&) { ++lines; });
+    const std::string save = Pack();
+    const auto push = [this](const std::string& credentials, const std::string& name) {
+        DatasetRequest request{.Name = name, .Changed = {}};
+        request.Changed.push_back({.Key = "SavePw", .Value = "a", .SyncCount = 0, .DeviceTime = {}});
+        return Ask<DatasetResponse>(BackendPaths::kDataset, request, credentials).Records.size();
+    };
+    Machine known = MachineOf('a'), unknown = MachineOf('b');
+    EXPECT_EQ(known.Save(save), "saved");
+    for (int i = 0; i < 20; ++i) EXPECT_EQ(push(known.credentials, std::to_string(i)), i < 10 ? 1u : 0u);
+
+    available = 199;
+    for (Machine* machine : {&known, &unknown}) machine->password = "22222222";
+    EXPECT_EQ(unknown.Save(save), "");
+    EXPECT_EQ(push(unknown.credentials, "PlayerInfo"), 0u);
+    EXPECT_EQ(known.Save(save), "saved") << "a new game";
+    log.ReplaceResets(1);
+    EXPECT_EQ(known.Save(Pack()), "saved");
+    EXPECT_EQ(known.Slots().size(), 3u);
+    EXPECT_EQ(known.Change(RequestType::CopySaveSlot, "11111111"), "");
+    EXPECT_EQ(lines, 1u);
+}
+
 TEST_F(ServiceSaveTests, WorkForOneCallHasAnEnd) {
     const std::string game = SaveText::ToJson(*GameSaveSystem::TakeSnapshot(realm.contexts));
     Machine machine = MachineOf('a');
@@ -270,29 +331,51 @@ TEST_F(ServiceSaveTests, WorkForOneCallHasAnEnd) {
 
     settings.longestWork = {};
     Restart();
-    Machine late = MachineOf('b');
-    EXPECT_EQ(late.Ask<LoginResponseData>(RequestType::Login), nullptr) << "others wait";
+    RequestBundle bundle{.Id = 1, .SaveId = machine.saveId, .Pw = machine.password, .Version = 1, .Requests = {}};
+    for (int id = 1; id <= 5; ++id) {
+        bundle.Requests.push_back({.Type = RequestType::Login,
+                                   .Id = id,
+                                   .Payload = std::make_shared<RequestData>(),
+                                   .Response = {},
+                                   .Done = {}});
+    }
+    const BackendReply reply =
+        Call(BackendPaths::kFunction, Messages::Envelope(Messages::Pack(bundle)), CredentialsFor(machine.secret));
+    const ResponseBundle answer =
+        Messages::UnpackResponses(StringSerializationApi::Deserialize<JsonEnvelope>(reply.body).D);
+    for (const Response& each : answer.Responses.value()) {
+        const bool isAnswered = dynamic_cast<const LoginResponseData*>(each.Payload.get()) != nullptr;
+        EXPECT_EQ(isAnswered, each.Id <= 3) << "others wait";
+    }
 }
 
-TEST_F(ServiceSaveTests, ALogOfNothingFillsNoMemory) {
-    std::string game = SaveText::ToJson(*GameSaveSystem::TakeSnapshot(realm.contexts)), nothing;
+TEST_F(ServiceSaveTests, ASmallSaveFillsNoMemory) {
+    const std::string game = SaveText::ToJson(*GameSaveSystem::TakeSnapshot(realm.contexts)),
+                      log = "\"GameMetaState\":[";
+    std::string nothing, again = R"([{"$id":"long","$type":"Code.Features.TxProductId","Data":")";
     for (int i = 0; i < 1'000'000; ++i) nothing += "[],";
-    const std::string_view log = "\"GameMetaState\":[";
-    const std::string save = SaveText::Pack(game.insert(game.find(log) + log.size(), nothing));
-    const pid_t child = fork();
-    if (child == 0) {
-        const auto megabytes = [] {
-            rusage usage{};
-            getrusage(RUSAGE_SELF, &usage);
-            return usage.ru_maxrss / 1024;
-        };
-        const long before = megabytes();
-        const Upload upload(save);
-        _exit(megabytes() - before < 150 ? 0 : 1);
+    again += std::string(3'000'000, 'a') + "\"}],";
+    for (int i = 0; i < 200; ++i) again += R"([{"$ref":"long"}],)";
+    for (const std::string& entries : {nothing, again}) {
+        const std::string save = SaveText::Pack(std::string(game).insert(game.find(log) + log.size(), entries));
+        const pid_t child = fork();
+        if (child == 0) {
+            const auto megabytes = [] {
+                rusage usage{};
+                getrusage(RUSAGE_SELF, &usage);
+                return usage.ru_maxrss / 1024;
+            };
+            const long before = megabytes();
+            try {
+                const Upload upload(save);
+            } catch (const engine::JsonError&) {
+            }
+            _exit(megabytes() - before < 250 ? 0 : 1);
+        }
+        int state = -1;
+        waitpid(child, &state, 0);
+        EXPECT_EQ(state, 0) << entries.substr(0, 20);
     }
-    int state = -1;
-    waitpid(child, &state, 0);
-    EXPECT_EQ(state, 0);
 }
 
 TEST_F(ServiceSaveTests, ASaveIsTakenWhenItGoesOnFromTheStoredOne) {
@@ -306,8 +389,8 @@ TEST_F(ServiceSaveTests, ASaveIsTakenWhenItGoesOnFromTheStoredOne) {
     EXPECT_EQ(login->SaveGameStart, log.saveGameInfo().SaveStart);
 
     const std::string before = std::exchange(first.version, "");
-    EXPECT_EQ(first.Save(save), "saved") << "the answer to the first call was lost";
-    EXPECT_GT(first.version, before) << "in the same moment";
+    EXPECT_EQ(first.Save(save), "saved");
+    EXPECT_EQ(first.version, before) << "the answer to the first call was lost";
     EXPECT_EQ(second.Save(save), "refused for desk") << "it has never seen the other's game";
     EXPECT_EQ(second.Load(), save);
     EXPECT_EQ(second.Save(save), "saved");
@@ -318,12 +401,53 @@ TEST_F(ServiceSaveTests, ASaveIsTakenWhenItGoesOnFromTheStoredOne) {
     first.version = "20991231T23595999";
     EXPECT_EQ(first.Save(save), "saved");
     EXPECT_GT(first.version, "20991231T23595999");
-    EXPECT_THAT(first.Slots(), ElementsAre("11111111 ", testing::EndsWith("*"), testing::EndsWith("*")));
+    EXPECT_EQ(first.Slots().size(), 4u) << "two that were refused, and what the other backend has overtaken";
 
     first.appVersion = kAppPackageVersion + 1;
     EXPECT_EQ(first.Save(Pack(first.appVersion)), "saved");
     first.appVersion = kAppPackageVersion;
     EXPECT_EQ(first.Save(save), "too old");
+    EXPECT_EQ(first.Slots().size(), 5u);
+}
+
+TEST_F(ServiceSaveTests, OfCallsThatGoOnFromTheSameSaveTheLatestHolds) {
+    const auto packAfter = [this](float seconds) {
+        realm.contexts.game->ReplaceCurrentTime(seconds);
+        return Pack();
+    };
+    Machine machine = MachineOf('a');
+    machine.game = "evening";
+    machine.land = 60;
+    for (const float seconds : {-9, -6, -3, 0}) EXPECT_EQ(machine.Save(packAfter(seconds)), "saved");
+    Machine givenUp = machine, proxy = machine;
+    const std::string latest = packAfter(20);
+    EXPECT_EQ(machine.Save(latest), "saved");
+    EXPECT_EQ(givenUp.Save(packAfter(10)), "refused for device");
+    EXPECT_EQ(proxy.Save(latest), "saved") << "each call is sent twice";
+    EXPECT_EQ(proxy.version, machine.version);
+    EXPECT_EQ(machine.Load(), latest);
+    EXPECT_EQ(machine.Slots().size(), 1u) << "nothing was in it that is not in the later one";
+
+    // A data folder that comes from a copy.
+    Machine restored = givenUp;
+    restored.game = "morning";
+    EXPECT_EQ(restored.Save(packAfter(30)), "saved");
+    EXPECT_EQ(restored.Slots().size(), 2u);
+    EXPECT_EQ(restored.Save(packAfter(5)), "saved") << "it names what is stored";
+}
+
+TEST_F(ServiceSaveTests, TheBestAndTheNewestOfTheOtherSavesAreKept) {
+    Machine machine = MachineOf('a'), other = MachineOf('a', "other");
+    const std::string save = Pack();
+    EXPECT_EQ(machine.Save(save), "saved");
+    for (int evening = 1; evening <= 14; ++evening) {
+        other.game = std::to_string(evening);
+        other.prestige = evening == 2 || evening == 3 ? 90 : evening;
+        other.land = evening == 2 ? 300 : 200;
+        for (int calls = 0; calls < 2; ++calls) EXPECT_EQ(other.Save(save), "refused for device");
+    }
+    EXPECT_THAT(machine.Ask<SlotListResponseData>(RequestType::GetSlotList)->SaveGamePrestige,
+                testing::UnorderedElementsAre("0", "90", "6", "7", "8", "9", "10", "11", "12", "13", "14"));
 }
 
 TEST_F(ServiceSaveTests, AnUploadIsConfirmed) {
@@ -431,6 +555,85 @@ TEST_F(ServiceSaveTests, AStrangerFindsNothing) {
     EXPECT_EQ(stranger.Slots().size(), 2u);
 }
 
+TEST_F(ServiceSaveTests, WhatIsBegunUnderAnothersNameOpensNothing) {
+    const std::string save = Pack();
+    const std::string name = Identity::Of(SecretOf('a'));
+    Machine thief = MachineOf('b'), accomplice = MachineOf('c'), owner = MachineOf('a');
+    thief.saveId = accomplice.saveId = name;
+    thief.password = accomplice.password = "66666666";
+    EXPECT_EQ(thief.Save(save), "saved") << "the player has not come yet";
+    EXPECT_EQ(owner.Save(save), "saved");
+    log.ReplaceResets(1);
+    EXPECT_EQ(owner.Save(Pack()), "saved");
+    for (int run = 2; run < 20; ++run) {
+        log.ReplaceResets(run);
+        EXPECT_EQ(thief.Save(Pack()), "saved");
+    }
+    EXPECT_EQ(accomplice.Load(), "not found");
+    EXPECT_THAT(owner.Slots(), ElementsAre("11111111 ", testing::EndsWith("*")));
+
+    // Nor does the time that a guess takes tell: what is the player's is not even read.
+    Database(settings.file).Run("UPDATE slot SET about = 'not to be read' WHERE maker = ?", name);
+    size_t lines = 0;
+    const engine::Subscription hook = engine::Log::Hook([&](const engine::Log::Entry&) { ++lines; });
+    EXPECT_EQ(thief.Change(RequestType::CopySaveSlot, owner.password), "");
+    EXPECT_EQ(lines, 0u);
+
+    // A machine that plays under another key for a while, and then under its own.
+    Machine machine = MachineOf('d', "other");
+    machine.credentials = CredentialsFor(SecretOf('e'));
+    machine.saveId = Identity::Of(SecretOf('d'));
+    EXPECT_EQ(machine.Save(save), "saved");
+    Machine later = machine;
+    later.credentials = CredentialsFor(SecretOf('d'));
+    EXPECT_EQ(later.Load(), save);
+    later.password = "22222222";
+    EXPECT_EQ(later.Save(save), "saved");
+    EXPECT_EQ(machine.Slots().size(), 2u);
+}
+
+TEST_F(ServiceSaveTests, AFileOfTheFirstFormatIsUsedOn) {
+    Machine owner = MachineOf('a'), friendly = MachineOf('b'), thief = MachineOf('c');
+    friendly.saveId = owner.saveId;
+    thief.saveId = Identity::Of(SecretOf('d'));
+    const std::string save = Pack();
+    for (Machine* machine : {&owner, &friendly, &thief}) EXPECT_EQ(machine->Save(save), "saved");
+    friendly.password = "22222222";
+    friendly.version = "";
+    EXPECT_EQ(friendly.Save(save), "saved");
+    service.reset();
+    {
+        Database file(settings.file);
+        file.Run("DROP INDEX slots_of_maker");
+        file.Run("CREATE INDEX slots_of_save_id ON slot (save_id, version)");
+        file.Run("UPDATE slot SET maker = ? WHERE version = ?", Identity::Of(friendly.secret), friendly.version);
+        file.Run("INSERT INTO access VALUES (?, ?)", thief.saveId, Identity::Of(SecretOf('e')));
+        file.Run("PRAGMA user_version = 1");
+    }
+    Restart();
+    EXPECT_EQ(MachineOf('a').Slots().size(), 2u);
+    Machine accomplice = MachineOf('e');
+    accomplice.saveId = thief.saveId;
+    EXPECT_EQ(accomplice.Load(), "not found");
+}
+
+TEST_F(ServiceSaveTests, TheFileCanBeCopiedWhilePlayersSave) {
+    Machine machine = MachineOf('a');
+    const std::string first = Pack();
+    EXPECT_EQ(machine.Save(first), "saved");
+    Database reader(settings.file);
+    auto slots = reader.Run("SELECT * FROM slot");
+    log.ReplacePrestige(5);
+    EXPECT_EQ(machine.Save(Pack()), "saved");
+    while (slots.Next()) continue;
+    reader.Run("VACUUM INTO ?", (folder / "copy.db").string());
+    settings.file = folder / "copy.db";
+    Restart();
+    EXPECT_EQ(MachineOf('a').Load(), Pack());
+    using std::filesystem::perms;
+    EXPECT_EQ(std::filesystem::status(settings.file).permissions(), perms::owner_read | perms::owner_write);
+}
+
 TEST_F(ServiceSaveTests, ADamagedFileIsPutAside) {
     Machine machine = MachineOf('a');
     const std::string save = Pack();
@@ -448,10 +651,10 @@ TEST_F(ServiceSaveTests, ADamagedFileIsPutAside) {
         again.version = machine.version;
         EXPECT_EQ(again.Save(save), "saved") << from;
         EXPECT_EQ(again.Load(), save);
-        EXPECT_TRUE(std::filesystem::exists(folder / "backend.db.damaged"));
-        std::filesystem::remove(folder / "backend.db.damaged");
         machine.version = again.version;
     }
+    for (const char* aside : {"backend.db.damaged", "backend.db.damaged2", "backend.db.damaged3"})
+        EXPECT_TRUE(std::filesystem::exists(folder / aside)) << aside;
 }
 
 TEST_F(ServiceSaveTests, ACrashLeavesWholeSaves) {

@@ -97,6 +97,18 @@ Test: Column at=top w=300 pad=20
     EXPECT_EQ(rect->Height(), 50);
 }
 
+TEST_F(LayoutTest, ATextGetsItsLinesWhenARowOfFixedHeightBecomesNarrower) {
+    SceneObject* test = Build(R"(
+Test: Column at=top w=600
+  Row h=100
+    text: Label("a text that fits on one line of a wide row") grow=1
+)");
+    auto* text = Find<Label>(test, "Row/text");
+    test->Get<RectTransform>()->SetWidth(200);
+    RunFrame();
+    EXPECT_GE(text->Transform().Height(), text->TextSize().y);
+}
+
 TEST_F(LayoutTest, ARectangleFollowsItsParentFromItsAnchors) {
     SceneObject* parent = Build("Test: Area w=200 h=100\n  child: Area at=topright w=20 h=10 margin=5\n");
     auto* child = Find<RectTransform>(parent, "child");

@@ -43,9 +43,13 @@ protected:
         return (Vector2{corners[0].x, corners[0].y} + Vector2{corners[2].x, corners[2].y}) * 0.5f;
     }
 
-    static void Tap(Vector2 pixel) {
+    static void Tap(Vector2 pixel) { Play("tap " + Written(pixel)); }
+    static void Swipe(Vector2 from, Vector2 to) {
+        Play("drag " + Written(from) + " " + Written(to) + " 0.1\nwait 0.5");
+    }
+    static std::string Written(Vector2 pixel) {
         const float height = static_cast<float>(engine::Window::Main().Height());
-        Play("tap " + std::to_string(pixel.x) + " " + std::to_string(height - pixel.y));
+        return std::to_string(pixel.x) + " " + std::to_string(height - pixel.y);
     }
     static void Play(const std::string& text) {
         engine::InputScript script(text);
@@ -123,19 +127,23 @@ TEST_F(Tutorial, LeadsThroughTheFirstMinutesInEveryWindow) {
     }
 }
 
-TEST_F(FirstMinutes, SwipesOverTheHighlightLeadNowhere) {
+TEST_F(FirstMinutes, SwipesOverTheHighlightLeadNowhereAndLaterOnesMoveTheMap) {
     Begin();
     Follow([&] {
-        for (const int way : {-250, 250}) {
+        for (const float way : {-250.0f, 250.0f}) {
             const auto target = Target();
             if (!target) return;
-            const std::string height =
-                " " + std::to_string(static_cast<float>(engine::Window::Main().Height()) - target->y);
             const float x = std::clamp(target->x, 260.0f, 450.0f);
-            Play("drag " + std::to_string(x) + height + " " + std::to_string(x + way) + height + " 0.1\nwait 0.5");
+            Swipe({x, target->y}, {x + way, target->y});
         }
     });
     EXPECT_TRUE(IsOver()) << Step();
+
+    Play("key Back\nwait 0.5");
+    Swipe({360, 400}, {360, 600});
+    const float moved = PlaceOf({0, 0}).y;
+    Play("wait 3");
+    EXPECT_NEAR(PlaceOf({0, 0}).y, moved, 20) << "nothing else moves it then";
 }
 
 TEST_F(FirstMinutes, NoTapsBesideTheHandCanStrandAPlayer) {

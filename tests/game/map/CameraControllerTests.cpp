@@ -49,12 +49,12 @@ protected:
     /// The only cell of its map.
     static void Select(HexCoord place) {
         Contexts& contexts = Contexts::sharedInstance();
-        contexts.render->SetTerrainMap(std::make_shared<MyGridMap>(Matrix3x3{}));
-        const auto shape = TerrainTools::CreateStorage(20);
+        contexts.render->ReplaceTerrainMap(std::make_shared<MyGridMap>(Matrix3x3{}));
+        const auto shape = TerrainTools::CreateStorage(60);
         TerrainTools::EntityGrid cells(shape);
         TerrainTools::CreateCellEntity(*contexts.game, place, Grid2<TerrainType>(shape), cells);
-        contexts.game->SetTerrainEntityGrid(cells);
-        contexts.input->SetSelectedGridCell(place);
+        contexts.game->ReplaceTerrainEntityGrid(cells);
+        contexts.input->ReplaceSelectedGridCell(place);
     }
     /// In shares of the window.
     static Vector3 PlaceOnScreen(HexCoord cell) {
@@ -144,50 +144,138 @@ TEST_F(CameraControllerTests, MovesToPlaces) {
     rig->ZoomToSelectedCellWithVOffset();  // nothing is selected
 }
 
-TEST_F(CameraControllerTests, NoGoalStandsOverTheSelectedTileBesideASheet) {
-    Window::Main().Resize(1280, 720);
-    auto* ui = Build(R"(
-Test: Area + Canvas + UiController + MapBesideSheets
+/// Goals, a sheet and its tools over the map, as the game has them.
+struct MapBesideSheet : CameraControllerTests {
+    void Open(int width, int height) {
+        InputContext& input = *Contexts::sharedInstance().input;
+        if (input.hasSelectedGridCell()) input.RemoveSelectedGridCell();
+        pivot->SetLocalPosition({});
+        Window::Main().Resize(width, height);
+        Template::Read("test.ui", R"(
+Test: Area + Canvas + AdjustCanvasToWideScreen + UiController + MapBesideSheets
   goals: Area at=topleft x=130 y=-188 w=330 h=240
-  UpgradeView: Area + SheetPlace + UiViewBehaviour
-)")
-                   ->Get<UiController>();
-    Wait(0.1f);
-    const auto goals = ui->Object().Find("goals")->Get<RectTransform>()->WorldCorners();
-    const Vector3 covered = Under({(goals[0].x + goals[2].x) / 2, (goals[0].y + goals[2].y) / 2});
-
-    const HexCoord place{static_cast<int>(std::lround(covered.x)), static_cast<int>(std::lround(covered.z))};
-    Select(place);
-    for (const float untilNext : {0.76f, 2.0f}) {  // the map has just set out on its way back, or is there
-        UiController::Instance()->ShowUpgradeView(0);
-        Wait(1);
-        const Vector3 seen = PlaceOnScreen(place);
-        EXPECT_GT(seen.x * 1280, goals[2].x);
-        EXPECT_LT(seen.x * 1280, 1280 - 456) << "nor does the sheet";
-        ui->HideCurrent();
-        Wait(untilNext);
+  UpgradeView: Area dock=bottom h=700 + SheetPlace + UiViewBehaviour
+    tools: Row at=topright pivot=1,0 x=-12 y=12 gap=8
+      zoom: Area w=88 h=88 + Button + ZoomToSelectedCellButtonView
+      Area w=280 h=88
+)");
+        ui = Template::Instantiate<UiController>("Test");
+        Wait(0.1f);
+        // Only a wide window has them beside a sheet.
+        ui->Object().Find("goals")->SetActive(width > height);
+        ui->ShowUpgradeView(0);
+        Wait(0.1f);
     }
-    ExpectNear(pivot->LocalPosition(), {}, 0.01f);  // where it was
+    /// In pixels.
+    Rect PlaceOf(const char* part) const {
+        const auto corners = ui->Object().Find(part)->Get<RectTransform>()->WorldCorners();
+        return {corners[0].x, corners[0].y, corners[2].x - corners[0].x, corners[2].y - corners[0].y};
+    }
+    HexCoord CellUnder(Vector2 pixel) const {
+        const Vector3 place = Under(pixel);
+        return {static_cast<int>(std::lround(place.x)), static_cast<int>(std::lround(place.z))};
+    }
+    void ExpectSeen(HexCoord cell) const {
+        const Vector3 seen = PlaceOnScreen(cell);
+        const Vector2 pixel{seen.x * static_cast<float>(Window::Main().Width()),
+                            seen.y * static_cast<float>(Window::Main().Height())};
+        EXPECT_TRUE((Rect{0, 0, 1, 1}.Contains({seen.x, seen.y})));
+        for (const char* part : {"goals", "UpgradeView", "UpgradeView/tools"})
+            EXPECT_FALSE(ui->Object().Find(part)->IsActive() && PlaceOf(part).Contains(pixel)) << "behind " << part;
+    }
+
+    UiController* ui = nullptr;
+};
+
+TEST_F(MapBesideSheet, NothingStandsOverTheSelectedTile) {
+    for (const auto& [width, height] : {std::pair{1280, 720}, {1280, 800}, {1920, 500}, {720, 1280}, {960, 1010}}) {
+        for (const char* part : {"goals", "UpgradeView", "UpgradeView/tools"}) {
+            SCOPED_TRACE(std::to_string(width) + "x" + std::to_string(height) + ", from behind " + part);
+            Open(width, height);
+            const HexCoord cell = CellUnder(PlaceOf(part).Center());
+            ui->HideCurrent();
+            Select(cell);
+            const bool wasInView =
+                rig->Shows(*GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance()), {0, 0, 1, 1});
+            for (const float untilNext : {0.76f, 2.0f}) {  // the map has just set out on its way back, or is there
+                ui->ShowUpgradeView(0);
+                Wait(1);
+                ExpectSeen(cell);
+                ui->HideCurrent();
+                Wait(untilNext);
+            }
+            if (wasInView) ExpectNear(pivot->LocalPosition(), {}, 0.01f);  // where it was
+            ui->Object().DestroyNow();
+        }
+    }
 }
 
-TEST_F(CameraControllerTests, AButtonBringsTheSelectedTileBackBesideItsSheet) {
-    Window::Main().Resize(1280, 720);
-    Select({3, -2});
+TEST_F(MapBesideSheet, TilesAtTheEdgesOfTheMapAreSeenToo) {
+    for (const HexCoord corner : {HexCoord{-29, -27}, {29, -27}, {-29, 21}, {29, 21}}) {
+        Open(1280, 800);
+        ui->Object().Find("goals")->Get<RectTransform>()->SetWidth(430);  // leaves room below them alone
+        ui->HideCurrent();
+        rig->ZoomToPos({static_cast<float>(corner.x), 0, static_cast<float>(corner.y)}, 0);
+        Select(corner);
+        ui->ShowUpgradeView(0);
+        Wait(1);
+        ExpectSeen(corner);
+        const Vector3 before = pivot->LocalPosition();
+        Play("drag 640 400 640 420 0.1\nwait 0.5");
+        ExpectNear(pivot->LocalPosition(), before, 2);
+        ui->Object().DestroyNow();
+    }
+}
+
+TEST_F(MapBesideSheet, FollowsWhatAppearsUnlessThePlayerLooksElsewhere) {
+    Open(1280, 720);
+    SceneObject* goals = ui->Object().Find("goals");
+    const HexCoord cell = CellUnder(PlaceOf("goals").Center());
+    goals->SetActive(false);
+    Select(cell);
+    for (const bool looksElsewhere : {false, true}) {
+        Wait(1);
+        if (looksElsewhere) Play("drag 600 300 300 300 0.2\nwait 0.5");
+        const Vector3 before = pivot->LocalPosition();
+        goals->SetActive(true);
+        Wait(1);
+        EXPECT_EQ(pivot->LocalPosition() == before, looksElsewhere);
+        goals->SetActive(false);
+    }
+}
+
+TEST_F(MapBesideSheet, TheTileStaysInSightWhileTheWindowIsDrawnToAnotherSize) {
+    constexpr Rect kBelowCounters{0, 0, 1, 0.85f};
+    Open(720, 1280);
+    ui->Object().Find("UpgradeView")->Get<RectTransform>()->SetHeight(850);
+    for (const HexCoord cell : {HexCoord{0, 0}, {3, -2}, {-2, 6}}) {
+        Select(cell);
+        Wait(1);
+        for (const auto& [width, height] : {std::pair{720, 960}, {1024, 768}}) {
+            Window::Main().Resize(width, height);
+            Wait(0.05f);  // the map is still on its way to where the tile was seen before
+        }
+        Wait(1);
+        ExpectSeen(cell);
+        EXPECT_TRUE(rig->Shows(*GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance()), kBelowCounters));
+    }
+}
+
+TEST_F(MapBesideSheet, AButtonBringsTheSelectedTileBack) {
+    const HexCoord cell{3, -2};
     for (const auto side : {SheetPlace::Side::Left, SheetPlace::Side::Center, SheetPlace::Side::Right}) {
         SheetPlace::SetSide(side);
-        SceneObject* sheet = Build(R"(
-Test: Area + Canvas
-  sheet: Area + SheetPlace
-    zoom: Area w=80 h=80 + Button + ZoomToSelectedCellButtonView
-)")
-                                 ->Find("sheet");
-        rig->ZoomToPos({-12, 0, 9}, 0);
-        Wait(0.1f);
-        sheet->Find("zoom")->Get<Button>()->OnSubmit();
-        Wait(1);
-        const Vector3 seen = PlaceOnScreen({3, -2});
-        EXPECT_TRUE(sheet->Get<SheetPlace>()->FreePart().Contains({seen.x, seen.y})) << seen.x << " " << seen.y;
-        sheet->Parent()->DestroyNow();
+        for (const auto& [width, height] : {std::pair{1280, 800}, {720, 1280}}) {
+            Open(width, height);
+            if (side != SheetPlace::Side::Right) ui->Object().Find("goals")->SetActive(false);
+            Select(cell);
+            rig->ZoomToPos({-12, 0, 9}, 0);
+            Wait(0.1f);
+            ui->Object().Find("UpgradeView/tools/zoom")->Get<Button>()->OnSubmit();
+            Wait(1);
+            ExpectSeen(cell);
+            ui->Object().DestroyNow();
+        }
     }
 }
 

@@ -214,6 +214,9 @@ TEST_F(SignTests, ButtonsOfLinksStandOverTheirBuildingsAlsoOnWildLand) {
         lowest = std::min(lowest, PlaceOf(place).y);
     }
     EXPECT_LT(lowest, -1);
+
+    realm->contexts.viewModel->ReplaceGameUiMode(GameUiMode_Mode::Normal);
+    EXPECT_FALSE(root->IsActive()) << "the signs come back in the same frame, and look for room";
 }
 
 TEST_F(SignTests, BadgesHangUnderTheRootOfTheirKind) {

@@ -19,7 +19,7 @@ using namespace engine;
 struct Size {
     int width, height;
 };
-constexpr Size kSizes[] = {{720, 1280}, {1280, 720}, {540, 1200}};
+constexpr Size kSizes[] = {{720, 1280}, {1280, 720}, {540, 1200}, {1024, 768}};
 
 /// Views as their templates show them, in windows of all shapes.
 class Views : public InterfaceFixture {

@@ -189,6 +189,27 @@ TEST_F(SaveToCloudTests, ASaveThatCannotBeReadChangesNothing) {
     EXPECT_TRUE(game.Save());
 }
 
+TEST_F(SaveToCloudTests, TheGameOfAPlayerWhoHasLeftMeanwhileIsNotLoaded) {
+    contexts().gameMetaState->ReplacePrestige(7);
+    KeepOnServer("20270203T04050699");
+    contexts().gameMetaState->ReplacePrestige(1);
+    key = std::string(32, 'a');
+    const HeardEvents silent;  // takes the services back at the end
+    bool hasCome = false;
+    Analytics::SetServices({.event = [&](auto, auto& parameters) {
+        for (const auto& [name, value] : parameters) {
+            const auto* text = std::get_if<std::string>(&value.Get());
+            if (!text || *text != "DownloadedSave.Unpack") continue;
+            hasCome = true;  // what is queued now runs before the answer of the thread that reads it
+            MainThreadDispatcher::Main().Enqueue([] { AccountHandler::Instance()->GplayLogin(true, false); });
+        }
+    }});
+    ServerSaves::Instance()->ForceDownloadServerSave(false);
+    Play(1.5);
+    EXPECT_TRUE(hasCome);
+    EXPECT_EQ(contexts().gameMetaState->prestige().Value, 1);
+}
+
 TEST_F(SaveToCloudTests, OnlyTheSlotThatWasChosenLastIsLoaded) {
     const std::string own = Link().SavePw();
     contexts().gameMetaState->ReplacePrestige(7);

@@ -8,6 +8,7 @@
 #include "game/widgets/MyButton.h"
 #include "game/widgets/MyConfirmButton.h"
 #include "game/widgets/MyToggle.h"
+#include "game/widgets/TabStrokes.h"
 #include "tests/engine/ui/InterfaceFixture.h"
 
 namespace game {
@@ -93,6 +94,27 @@ Test: Area + Toggle signWhenOn
     second.id = 1;
     toggle->OnClick(second);
     EXPECT_TRUE(toggle->IsOn());
+}
+
+TEST_F(ButtonTests, StrokesOpenTheTabBesideTheOpenOne) {
+    SceneObject* test = Build(R"(
+Test: Column fill + ToggleGroup
+  tabs: Tabs
+    Tab("Food") on
+    Tab("Wood")
+    Tab("Science")
+  list: List h=400
+)");
+    std::vector<Handle<Toggle>> tabs;
+    for (int i = 0; i < 3; ++i) tabs.emplace_back(test->Find("tabs")->Child(i)->Get<Toggle>());
+    test->Find("list")->Add<TabStrokes>(tabs);
+    const auto strokeTo = [&](bool left) {
+        Play(left ? "drag 500 300 100 300 0.1" : "drag 100 300 500 300 0.1");
+        return std::ranges::find_if(tabs, &Toggle::IsOn) - tabs.begin();
+    };
+    std::vector<ptrdiff_t> open;
+    for (const bool left : {true, true, true, false, false, false}) open.push_back(strokeTo(left));
+    EXPECT_THAT(open, ElementsAre(1, 2, 2, 1, 0, 0));
 }
 
 TEST_F(ButtonTests, AConfirmButtonAsksFirst) {

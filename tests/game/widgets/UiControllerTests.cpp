@@ -231,6 +231,14 @@ TEST_F(UiControllerTests, ATileIsLetGoWithItsPanel) {
     ui->ShowAddToTradeRouteView();
     Play("key Back");
     EXPECT_FALSE(contexts->input->hasSelectedGridCell()) << "or the map would stay dark around its village";
+
+    contexts->input->SetSelectedGridCell({0, 0});
+    ui->ShowSettingsView();
+    Play("key Back");
+    EXPECT_TRUE(contexts->input->hasSelectedGridCell()) << "the tutorial may be about to open its panel";
+    ui->ShowTechTreeView();
+    Play("key Back");
+    EXPECT_FALSE(contexts->input->hasSelectedGridCell()) << "nothing else would tell that it is selected";
 }
 
 TEST_F(UiControllerTests, CloseButtonsCloseAndTheSettingsButtonMakesRoom) {

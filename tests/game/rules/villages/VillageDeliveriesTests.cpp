@@ -118,14 +118,16 @@ TEST_F(VillageDeliveries, OutliveAResetWithinTheirTime) {
     EXPECT_FLOAT_EQ(QuestPercentDone(realm.contexts, again), 0.5f);
 }
 
-TEST_F(VillageDeliveries, WhatWasWonOutlivesAResetAlsoAfterItsTime) {
+TEST_F(VillageDeliveries, WhatWasWonOutlivesAllResetsAlsoAfterItsTime) {
     ASSERT_TRUE(StartQuest(realm.contexts, village));
     Bring(1);
-    Wait(kDay);
-    ASSERT_TRUE(IsQuestComplete(realm.contexts, village));
-    ASSERT_TRUE(GameReset::Begin(realm.contexts));
-    realm.PlayFrames(2);
-    EXPECT_TRUE(IsQuestComplete(realm.contexts, Village(2)));
+    for (const int map : {0, 1, 0}) {
+        Wait(kDay);
+        meta.ReplaceMapCampaignNext(map);
+        ASSERT_TRUE(GameReset::Begin(realm.contexts));
+        realm.PlayFrames(2);
+    }
+    EXPECT_TRUE(ClaimReward(realm.contexts, Village(2)));
 }
 
 TEST_F(VillageDeliveries, BeginAnewWhenSomebodyElseWantsOtherGoods) {

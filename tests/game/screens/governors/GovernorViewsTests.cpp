@@ -5,6 +5,7 @@
 #include "game/screens/governors/GovernorInventoryView.h"
 #include "game/screens/governors/GovernorTexts.h"
 #include "game/widgets/UiController.h"
+#include "tests/engine/ui/Misplaced.h"
 #include "tests/game/HeardEvents.h"
 #include "tests/game/rules/governors/Governors.h"
 #include "tests/game/screens/Below.h"
@@ -135,6 +136,17 @@ TEST_F(GovernorViews, AreFilteredStepByStep) {
     EXPECT_EQ(list.OrderedAndFilteredGovernors().size(), 3U);
 }
 
+TEST_F(GovernorViews, TraitsStayOnTheirCardsBesideTheFilters) {
+    Farmer({{kFarm}, {kHunt}, {kFish}, {kWine}});
+    engine::Window::Main().Resize(1200, 800);
+    GovernorItemAreaView& list = Open();
+    Part<Toggle>(*ui->GovernorInventoryView, "filter").SetOn(true);
+    Settle();
+    const SceneObject& traits = *Below(*Below(list.Object(), "GovernorSlot"), "traitsBelow");
+    const engine::PixelArea place(*traits.Parent()->Get<engine::RectTransform>());
+    EXPECT_TRUE(place.HoldsAcross(engine::PixelArea(*traits.Get<engine::RectTransform>())));
+}
+
 TEST_F(GovernorViews, PutGovernorsToWork) {
     GameMetaStateEntity& farmer = Farmer({{kFarm}, {kHunt}});
     GameEntity& castle = realm->Castle();
@@ -144,6 +156,8 @@ TEST_F(GovernorViews, PutGovernorsToWork) {
     EXPECT_TRUE(list.ActivateSlotWithGovernor(&farmer));
     Settle();
     EXPECT_THAT(TextOf(list, "headline"), HasSubstr("Cultivator"));
+    Press(list, "lock");
+    EXPECT_TRUE(contexts->appState->hasPlayersLastAct()) << "else the lock would stay on this machine";
     Press(list, "action");
     EXPECT_EQ(GovernorTools::GetDeployedGovernor(realm->contexts, castle, 0), &farmer);
     EXPECT_EQ(ui->CurrentView(), nullptr);
@@ -249,6 +263,13 @@ TEST_F(GovernorViews, ApplyTools) {
     Press(reroll, "use");
     EXPECT_LT(farmer.governorTraits().Roll.at(kFarm) + farmer.governorTraits().Roll.at(kHunt), 1010);
     EXPECT_THAT(heard.lines, testing::Contains("Gov_RollDown [State] LossRatio=0"));
+
+    const auto isOffered = [&] { return Below(Part<Toggle>(list, "remove").Object(), "hint")->IsActiveSelf(); };
+    EXPECT_TRUE(isOffered());
+    farmer.AddGovernorEphemeral(0, 0, 0, 1, BalanceTools::Data().DataVersion);
+    farmer.ReplaceGovernorTraits({{kFarm, 1.5f}}, {{kFarm, 0}});
+    Settle();
+    EXPECT_FALSE(isOffered()) << "he belongs to a village";
 }
 
 TEST(GovernorTexts, TellWhatTraitsActOn) {

@@ -10,6 +10,7 @@
 #include "game/rules/devtools/Kingdom.h"
 #include "game/rules/economy/network/EconomyResult.h"
 #include "game/saves/SaveGameTools.h"
+#include "game/widgets/UiController.h"
 #include "tests/Allocations.h"
 #include "tests/game/screens/Below.h"
 #include "tests/game/screens/RealmFixture.h"
@@ -94,6 +95,23 @@ TEST_F(HudTests, AllButtonsOfTheMainScreenFitAWideWindow) {
             const SceneObject& last = *column->Object().Child(column->Object().ChildCount() - 1);
             EXPECT_GT(last.Get<engine::RectTransform>()->WorldCorners()[0].y, 0) << last.Name() << " at " << size.y;
         }
+    }
+}
+
+TEST_F(HudTests, ASheetCutsNothingOfTheMainScreenOff) {
+    SceneObject* test = Build(R"(
+Test: Area + UiController
+  MainScreen
+  GuideQuestOverviewUiView: Area dock=bottom + SheetPlace + UiViewBehaviour
+)");
+    auto* sheet = test->Find("GuideQuestOverviewUiView")->Get<engine::RectTransform>();
+    SceneObject *goals = test->Find("MainScreen/top/goals"), *side = test->Find("MainScreen/top/side");
+    test->Get<UiController>()->ShowGuideQuestOverviewUiView();
+    for (const auto& [height, fits] : {std::pair(300.0f, true), {850.0f, false}, {300.0f, true}}) {
+        sheet->SetHeight(height);
+        RunFrames(2);
+        EXPECT_EQ(goals->IsActive(), fits);
+        EXPECT_EQ(side->Get<engine::CanvasGroup>()->Alpha(), fits ? 1 : 0);
     }
 }
 

@@ -10,6 +10,7 @@
 #include "game/rules/building/GameRules.h"
 #include "game/rules/devtools/Kingdom.h"
 #include "game/rules/economy/EconomyUtils.h"
+#include "game/rules/land/ClaimCommand.h"
 #include "game/rules/villages/VillageTools.h"
 #include "game/screens/land/GlobalBuildListElement.h"
 #include "game/screens/land/LandRemoval.h"
@@ -121,9 +122,37 @@ TEST_F(LandPanels, WhoWantsToBuildIsShownFreeLand) {
     for (GameEntity* cell : GameContextExt::GetTotalLandGroup(*realm->contexts.game)->GetEntities())
         if (GridEntityExt::GetBuildingType(cell) == BuildingType::Settlement)
             cell->ReplaceBuilding(BuildingType::Foodgatherer);
-    Select(Owned(BuildingType::Castle));
+    realm->contexts.input->RemoveSelectedGridCell();
+    realm->contexts.viewModel->RemoveGlobalBuildInfo();
+    Wait();
     ui->ShowPlaceToBuild();
+    Wait();
     EXPECT_EQ(ui->CurrentView(), ui->GlobalBuildListView.Get());
+    EXPECT_TRUE(Offers().Child(0)->IsActiveSelf()) << "he has not chosen a tile yet";
+}
+
+TEST_F(LandPanels, BuildingsAreOfferedOnceTheyAreUnlockedAndLookedAt) {
+    constexpr BuildingType kHut = BuildingType::Foodgatherer;
+    GameMetaStateContext& meta = *realm->contexts.gameMetaState;
+    const auto open = [&] {
+        Select(Owned(BuildingType::Settlement));
+        ui->ShowGlobalBuildListView();
+        Wait();
+        for (int i = 0; i < Offers().ChildCount(); ++i)
+            if (Offers().Child(i)->Get<GlobalBuildListElement>()->Type() == kHut) return i;
+        throw std::runtime_error("the hut is not listed");
+    };
+    meta.ReplaceContentNotYetSeenState({{kHut, true}});
+    int row = open();
+    EXPECT_FALSE(Offered(row));
+    Offers().Child(row)->Get<GlobalBuildListElement>()->OnClick({});
+    EXPECT_TRUE(Offered(row));
+
+    meta.contentLockState().LockState[kHut] = ContentLock::Hinted;
+    row = open();
+    Offers().Child(row)->Get<Toggle>()->SetOn(true);
+    Wait();
+    EXPECT_FALSE(BuildChosen().IsInteractable());
 }
 
 TEST_F(LandPanels, WhoWantsMoreLandIsShownSomeThatHeCanClaim) {
@@ -286,11 +315,22 @@ TEST_F(LandPanels, ANeutralVillageSaysWhatItsLandWaitsFor) {
 
 TEST_F(LandPanels, WhoHasPlentyMayClaimSeveralTiles) {
     realm->Play(3);
-    Select(Find([](const GameEntity& cell) { return GridEntityExt::IsUnlockable(cell); }));
-    auto* several = Below(ui->ReallyClaimLandView->Object(), "several")->Get<Button>();
+    const GameEntity& cell = Find([this](const GameEntity& land) {
+        return GridEntityExt::IsUnlockable(land) && CanClaim(realm->contexts, land);
+    });
+    Select(cell);
+    const SceneObject& sheet = ui->ReallyClaimLandView->Object();
+    auto* several = Below(sheet, "several")->Get<Button>();
     ASSERT_TRUE(several->Object().IsActive());
     several->OnSubmit();
     EXPECT_TRUE(ViewModelContextExt::IsMultiClaimActive(*realm->contexts.viewModel));
+
+    CreateClaimCommand(realm->contexts, &cell);  // as taps do now
+    realm->Play(1);
+    ASSERT_TRUE(cell.isPlayerOwned());
+    Below(sheet, "stop")->Get<Button>()->OnSubmit();
+    Wait();
+    EXPECT_EQ(ui->CurrentView(), ui->EmptyLandView.Get());
 }
 
 TEST_F(LandPanels, AClaimedShrineIsSeenBeforeItsPopup) {

@@ -1,9 +1,13 @@
+#include "engine/ui/Label.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/lib/NumberExt.h"
 #include "game/rules/devtools/Kingdom.h"
+#include "game/rules/prestige/RunPrestige.h"
 #include "game/screens/prestige/PrestigeTierViews.h"
 #include "game/widgets/ScrollViewExt.h"
 #include "game/widgets/UiViewBehaviour.h"
 #include "tests/engine/ui/Misplaced.h"
+#include "tests/game/screens/Below.h"
 #include "tests/game/screens/RealmFixture.h"
 
 namespace game {
@@ -27,6 +31,13 @@ protected:
     bool IsAsked() const {
         const engine::SceneObject* question = engine::Scenes::Find("areYouSure");
         return question && question->IsActive();
+    }
+    void ExpectInPlace() const {
+        for (const auto& [width, height] : {std::pair{720, 1280}, {1600, 900}, {480, 800}}) {
+            engine::Window::Main().Resize(width, height);
+            for (int i = 0; i < 4; ++i) engine::RunFrame();
+            EXPECT_THAT(engine::Misplaced(*view), testing::IsEmpty()) << width << "x" << height;
+        }
     }
     int Resets() const { return contexts->gameEvents->GetGroup(GameEventsMatcher::ResetGameEvent)->count(); }
 
@@ -63,14 +74,33 @@ TEST_F(ResetView, TooLittleLandIsShownAsTheReason) {
         *view->GetInChildren<PrestigeLandTierView>()->Object().Get<engine::RectTransform>()));
 }
 
+TEST_F(ResetView, TheMapOfAQuestionThatWasClosedIsChosenNoLonger) {
+    contexts->gameMetaState->ReplaceMapCampaignNext(1);
+    ASSERT_TRUE(IsAsked());
+    view->Get<UiViewBehaviour>()->OnPostHide();
+    view->Get<UiViewBehaviour>()->OnPreShow();
+    EXPECT_FALSE(IsAsked());
+    EXPECT_EQ(contexts->gameMetaState->mapCampaignNext().Data, contexts->game->mapVersion().MapId);
+}
+
+TEST_F(ResetView, TheSumIsRightAtOnceAndFitsHoweverLargeItIs) {
+    contexts->gameMetaState->ReplaceTotalResourcesCollectedInRun(
+        {{ResourceType::Food, 1e90}, {ResourceType::Wood, 1e90}, {ResourceType::Science, 1e90}});
+    view->Get<UiViewBehaviour>()->OnPreShow();
+    const double gain = BalanceTools::ComputePrestigeGainedOnReset(*contexts).Total;
+    EXPECT_THAT(Below(*view, "gain")->Get<engine::Label>()->Text(),
+                testing::StartsWith("+" + NumberExt::ToIdleNum(gain)));
+
+    PrestigeGainedOnReset& shown = contexts->viewModel->prestigeGainedOnReset();
+    shown.Total *= 80;
+    shown.LandCount *= 80;
+    contexts->viewModel->ReplacePrestigeGainedOnReset(shown);
+    ExpectInPlace();
+}
+
 TEST_F(ResetView, TheQuestionFitsIntoAnyWindow) {
     contexts->gameMetaState->ReplaceMapCampaignNext(1);
-    const std::pair<int, int> sizes[] = {{720, 1280}, {1600, 900}, {480, 800}};
-    for (const auto& [width, height] : sizes) {
-        engine::Window::Main().Resize(width, height);
-        for (int i = 0; i < 4; ++i) engine::RunFrame();
-        EXPECT_THAT(engine::Misplaced(*view), testing::IsEmpty()) << width << "x" << height;
-    }
+    ExpectInPlace();
 }
 
 }  // namespace

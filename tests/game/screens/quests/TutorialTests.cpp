@@ -172,6 +172,11 @@ TEST_F(TutorialViews, MessagesMakeRoomForTheTarget) {
     tutorial->HighlightUi("HIGH", true, false);
     engine::RunFrame();
     EXPECT_TRUE(IsShown("lower"));
+    engine::Window::Main().Resize(1920, 400);  // neither place is quite free
+    for (int i = 0; i < 2; ++i) engine::RunFrame();
+    message->SetData([] { return "Press it"; }, Place::Upper);
+    engine::RunFrame();
+    EXPECT_TRUE(IsShown("lower"));
 
     message->SetData([] { return "Well done"; }, Place::Fullscreen, 0.5f);
     EXPECT_FALSE(IsShown("lower"));

@@ -5,6 +5,7 @@
 #include "game/rules/stash/Items.h"
 #include "game/rules/stash/TransactionTools.h"
 #include "game/screens/stash/OpenChestAnimationView.h"
+#include "tests/engine/ui/Misplaced.h"
 #include "tests/game/screens/RealmViews.h"
 
 namespace game {
@@ -158,6 +159,31 @@ TEST_F(StashViews, AChestShowsItsItemsPageByPage) {
     EXPECT_TRUE(view.IsOpen());
     ok();
     EXPECT_FALSE(view.IsOpen());
+}
+
+TEST_F(StashViews, AnOpenChestFitsIntoAnyWindow) {
+    engine::Template::Read("test.ui", "Test: Area + Canvas + AdjustCanvasToWideScreen\n  OpenChestAnimation\n");
+    SceneObject* const screen = engine::Template::Instantiate("Test");
+    for (const char* part : {"background", "foot"}) Below(*screen, part)->SetActive(true);
+    for (const auto& [width, height] : {std::pair{720, 1280}, {480, 800}, {960, 1010}, {1024, 768}, {1920, 500}}) {
+        engine::Window::Main().Resize(width, height);
+        PlayFrames(3);
+        const engine::PixelArea window(static_cast<float>(width), static_cast<float>(height));
+        std::vector<engine::PixelArea> places;
+        const SceneObject& slots = *Below(*screen, "slots");
+        for (const SceneObject* part : {Below(*screen, "title"), Below(*screen, "chest"), Below(*screen, "ok"),
+                                        slots.Child(0), slots.Child(slots.ChildCount() - 1)})
+            places.emplace_back(*part->Get<engine::RectTransform>());
+        for (size_t i = 0; i < places.size(); ++i) {
+            const engine::PixelArea& a = places[i];
+            EXPECT_TRUE(window.Holds(a)) << i << " at " << width;
+            for (size_t j = 0; j < i; ++j) {
+                const engine::PixelArea& b = places[j];
+                EXPECT_TRUE(a.left >= b.right || b.left >= a.right || a.bottom >= b.top || b.bottom >= a.top)
+                    << i << " over " << j << " at " << width;
+            }
+        }
+    }
 }
 
 TEST_F(StashViews, WhatNothingKnowsTakesAPlaceAtTheEnd) {

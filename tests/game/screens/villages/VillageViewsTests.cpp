@@ -129,6 +129,10 @@ TEST_F(VillageViews, OfferAnotherTryOnceItsTimeIsOver) {
     EXPECT_EQ(TextOf("note"), T("Label/Quest/Timeout"));
     EXPECT_THAT(TextOf("intake"), testing::HasSubstr(T("Label/Quest/Failed")));
     const HeardEvents heard;
+    const engine::SceneObject& foot = *Below(ui->NeutralVillageQuestView->Object(), "foot");
+    EXPECT_THAT(Below(foot, "message")->Get<engine::Label>()->Text(), testing::HasSubstr("2 free village tiles"));
+    Part("complete").OnSubmit();
+    EXPECT_FLOAT_EQ(QuestPercentDone(realm->contexts, *village), 0.5f) << "they would be lost";
     Part("complete").OnSubmit();
     Wait();
     EXPECT_THAT(heard.lines, testing::Contains(testing::StartsWith("GovQ_Failed [State] govCls=")));
