@@ -5,7 +5,7 @@
 #include "game/lib/Text.h"
 #include "game/lib/TimeSpanExt.h"
 #include "game/services/LocalNotifications.h"
-#include "game/widgets/UiViewBehaviour.h"
+#include "game/widgets/UiController.h"
 
 namespace game {
 
@@ -15,7 +15,7 @@ public:
     void OnCreated() override {
         Listen(okButton_->Clicked(), [this] {
             if (LocalNotifications::CanWeAskForPermissions()) LocalNotifications::AskForNotificationPermission();
-            Hide();
+            UiController::Instance()->Close(*this);
         });
     }
     void OnPreShow() override {
@@ -38,7 +38,7 @@ private:
         const double eta = viewModel.hasNextSettlementCost() ? viewModel.nextSettlementCost().Eta : 0;
         if (eta == lastEta_ || (std::isnan(eta) && lastEta_ != kNone)) return;
         const bool isOver = std::exchange(lastEta_, eta) > 0 && eta <= 0;
-        if (isOver) return Hide();
+        if (isOver) return UiController::Instance()->Close(*this);
         std::string value = "0";
         if (eta > 0) {
             value = "<style=attn_green>";
