@@ -95,23 +95,16 @@ public:
         isActive_ = isActive;
         paid_ = paid.Copy();
         gain_ = gain;
-        governor ? ShowTraining(*governor) : ShowNothing();
+        progress_->SetActive(governor);  // without one the table below says so
+        if (governor) ShowTraining(*governor);
     }
 
 private:
     using Text = engine::Ref<engine::Label>;
 
-    void ShowNothing() {
-        // What stands below says that nobody learns.
-        for (const Text* label : {&currentLevel_, &nextLevel_, &resourceAmount_, &text_}) (*label)->SetText("");
-        arrow_->SetActive(false);
-        bar_->Reset();
-    }
-
     void ShowTraining(const GameMetaStateEntity& governor) {
         const ResourceType category = GovernorTools::GetGovernorResourceType(governor);
         const ResourceList cost = BalanceTools::GovernorLevelupCost(governor);
-        arrow_->SetActive(true);
         currentLevel_->SetText(LevelName(level_));
         nextLevel_->SetText(LevelName(level_ + 1));
         resourceAmount_->SetText(NumberExt::ToIdleNumShort(paid_[category]) + " / " +
@@ -128,10 +121,10 @@ private:
         text_->SetText(text);
     }
 
-    Text text_{this, "text"}, currentLevel_{this, "currentLevel"}, nextLevel_{this, "nextLevel"},
-        resourceAmount_{this, "resourceAmount"};
-    engine::Ref<engine::SceneObject> arrow_{this, "arrow"};
-    engine::Ref<ProgressBarWithPreview> bar_{this, "bar"};
+    engine::Ref<engine::SceneObject> progress_{this, "progress"};
+    Text text_{this, "progress/text"}, currentLevel_{this, "progress/currentLevel"},
+        nextLevel_{this, "progress/nextLevel"}, resourceAmount_{this, "progress/resourceAmount"};
+    engine::Ref<ProgressBarWithPreview> bar_{this, "progress/bar"};
     EntityRef<GameMetaStateEntity> governor_;
     ResourceList paid_;
     double gain_ = 0;

@@ -28,8 +28,8 @@ std::string Headline(const GameEntity& cell) {
     const BuildingType type = GridEntityExt::GetBuildingType(&cell);
     if (type == BuildingType::Collectible || GridEntityExt::IsBandit(cell)) return BuildingTypeTools::GetName(type);
     if (GameRules::HasNeutralVillageBuilding(&cell) && !cell.isPlayerOwned()) {
-        return BuildingTypeTools::GetName(type) + " <color=#9CFF56><nobr>" + T("Label/Lvl") + " " +
-               std::to_string(cell.hasLevel() ? cell.level().Data : 0);
+        return Format("{0} <nobr><color=#9CFF56>{1} {2}</color></nobr>", BuildingTypeTools::GetName(type),
+                      T("Label/Lvl"), cell.hasLevel() ? cell.level().Data : 0);
     }
     return TerrainTypeTools::GetName(cell.terrain().Type);
 }

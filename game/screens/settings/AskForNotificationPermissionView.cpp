@@ -5,7 +5,7 @@
 #include "game/lib/Text.h"
 #include "game/lib/TimeSpanExt.h"
 #include "game/services/LocalNotifications.h"
-#include "game/widgets/UiViewBehaviour.h"
+#include "game/widgets/UiController.h"
 
 namespace game {
 
@@ -15,12 +15,12 @@ public:
     void OnCreated() override {
         Listen(okButton_->Clicked(), [this] {
             if (LocalNotifications::CanWeAskForPermissions()) LocalNotifications::AskForNotificationPermission();
-            Hide();
+            UiController::Instance()->Close(*this);
         });
     }
     void OnPreShow() override {
         UiViewBehaviour::OnPreShow();
-        lastEta_ = -1;
+        lastEta_ = kNone;
         ShowEta();
         const bool canHelp =
             LocalNotifications::AreNotificationsAllowedInSystem() || LocalNotifications::CanWeAskForPermissions();
@@ -30,12 +30,15 @@ public:
     void OnFrame() override { ShowEta(); }
 
 private:
+    static constexpr double kNone = -1;
+
+    /// Closes when a time that it has shown is over. While none is known, what it says stays.
     void ShowEta() {
         ViewModelContext& viewModel = *Contexts::sharedInstance().viewModel;
         const double eta = viewModel.hasNextSettlementCost() ? viewModel.nextSettlementCost().Eta : 0;
-        if (eta == lastEta_ || (std::isnan(eta) && std::isnan(lastEta_))) return;
-        if (eta <= 0 && lastEta_ > 0 && std::isfinite(lastEta_)) return Hide();  // there is nothing left to wait for
-        lastEta_ = eta;
+        if (eta == lastEta_ || (std::isnan(eta) && lastEta_ != kNone)) return;
+        const double last = std::exchange(lastEta_, eta);
+        if (last > 0 && std::isfinite(last) && eta <= 0) return UiController::Instance()->Close(*this);
         std::string value = "0";
         if (eta > 0) {
             value = "<style=attn_green>";
@@ -48,7 +51,7 @@ private:
     Ref<Label> etaText_{this, "etaText"};
     Ref<SceneObject> notificationsDisabledHint_{this, "notificationsDisabledHint"};
     Ref<Button> okButton_{this, "okButton"};
-    double lastEta_ = -1;
+    double lastEta_ = kNone;
 };
 const engine::Registered<AskForNotificationPermissionView, UiViewBehaviour> kAskForNotificationPermissionView{
     "AskForNotificationPermissionView"};

@@ -127,12 +127,14 @@ private:
         alreadyBoughtMarker_->SetActive(isBought);
         buyButton_->Object().SetActive(!isBought);
         buyButton_->SetInteractable(Gems() >= info->GemPrice);
-        price_->SetText(Format("({0} {1})", info->GemPrice, Res::PremiumToRichText()));
+        const std::string price = Format("({0} {1})", info->GemPrice, Res::PremiumToRichText());
+        price_->SetText(price);
+        question_->SetText("<size=-6>" + T("Label/AreYouSure") + "</size>\n" + price);
     }
 
     const std::string product_{TransactionTools::SECOND_GOVCHEST_UNLOCK_PROD_ID};
     engine::Ref<engine::Button> buyButton_{this, "buy"};
-    engine::Ref<engine::Label> price_{this, "buy/label"};
+    engine::Ref<engine::Label> price_{this, "buy/label"}, question_{this, "buy/confirm/question"};
     engine::Ref<engine::SceneObject> alreadyBoughtMarker_{this, "bought"};
 };
 const engine::Registered<SecondGovToolChestBuyButton> kSecondChest{"SecondGovToolChestBuyButton"};

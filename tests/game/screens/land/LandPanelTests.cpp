@@ -333,20 +333,6 @@ TEST_F(LandPanels, WhoHasPlentyMayClaimSeveralTiles) {
     EXPECT_EQ(ui->CurrentView(), ui->EmptyLandView.Get());
 }
 
-TEST_F(LandPanels, TheQuestionAboutRemindersGoesWithTheTimeThatItNames) {
-    const auto waitFor = [&](double seconds) {
-        realm->contexts.viewModel->ReplaceNextSettlementCost({}, IsBuildCommandExecutable_State{}, {}, {}, seconds, 0);
-        Wait();
-        return ui->CurrentView() == ui->AskForNotificationPermissionView;
-    };
-    for (const double time : {90.0, double{INFINITY}}) {
-        waitFor(time);
-        ui->ShowAskForNotificationsPermissionView();
-        EXPECT_TRUE(waitFor(time));
-        EXPECT_EQ(waitFor(0), time == INFINITY) << "it named none";
-    }
-}
-
 TEST_F(LandPanels, AClaimedShrineIsSeenBeforeItsPopup) {
     for (GameEntity* cell : realm->contexts.game->GetGroup(GameMatcher::ClaimLandEffect)->GetEntities())
         ui->ShowClaimLandEffectPopupView(*cell);

@@ -117,6 +117,7 @@ TEST_F(ShopViews, TheFreeToolChestRestsAndCanBeDoubled) {
     GiveGems(250);
     Click(second->Find("buy"));
     EXPECT_FALSE(second->Find("bought")->IsActive()) << "it asks first";
+    EXPECT_THAT(TextOf(second, "buy/confirm/question"), HasSubstr("250"));
     Click(second->Find("buy"));
     EXPECT_TRUE(second->Find("bought")->IsActive());
     EXPECT_FALSE(second->Find("buy")->IsActive());
