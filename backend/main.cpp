@@ -90,6 +90,7 @@ void Serve(const Wishes& wishes) {
     backend::Service service({.file = engine::Files::DataFolder() / "backend.db",
                               .now = [] { return engine::Clock::Main().Now(); },
                               .country = wishes.country,
+                              .readers = backend::Database::Readers::Others,
                               .space =
                                   [] {
                                       std::error_code unknown;  // then all is as large as can be

@@ -32,14 +32,15 @@ void MakeForOwner(const std::filesystem::path& file) {
 void Database::Close::operator()(sqlite3* file) const { sqlite3_close_v2(file); }
 void Database::Rows::Finalize::operator()(sqlite3_stmt* statement) const { sqlite3_finalize(statement); }
 
-Database::Database(const std::filesystem::path& file) {
+Database::Database(const std::filesystem::path& file, Readers readers) {
     MakeForOwner(file);
     sqlite3* opened = nullptr;
     const int result = sqlite3_open_v2(file.c_str(), &opened, SQLITE_OPEN_READWRITE | SQLITE_OPEN_NOMUTEX, nullptr);
     file_.reset(opened);
     Require(result);
     sqlite3_busy_timeout(opened, kPatience);
-    Run("PRAGMA journal_mode = WAL");  // others may read meanwhile
+    if (readers == Readers::None) Run("PRAGMA locking_mode = EXCLUSIVE");
+    Run("PRAGMA journal_mode = WAL");
     // A power cut may cost the last answers, and never the file. The game holds all that it has sent.
     Run("PRAGMA synchronous = NORMAL");
 }

@@ -21,7 +21,7 @@ public:
 };
 
 /// One SQLite file, which only its owner can read. It is whole after a crash. Values never become part of a statement's
-/// text. Used by one thread at a time. Other programs may read it, to copy it for instance, and nobody else writes.
+/// text. Used by one thread at a time, and nobody else writes.
 class Database {
 public:
     class Value {
@@ -62,7 +62,9 @@ public:
     };
 
     /// Makes the file when there is none.
-    explicit Database(const std::filesystem::path& file);
+    /// Others may read it meanwhile, to copy it for instance. That takes memory in common, which not every folder has.
+    enum class Readers { None, Others };
+    explicit Database(const std::filesystem::path& file, Readers readers = Readers::Others);
 
     /// Carries the statement out; the values stand for its question marks.
     template <class... Values>

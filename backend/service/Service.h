@@ -17,6 +17,7 @@ struct Settings {
     std::string country = "DE";                   // of all players, in two letters
     std::string newKey = {};                      // of a new file; a run that is to be repeated chooses it
     double credentialSeconds = 3600, tokenSeconds = 24 * 3600;
+    Database::Readers readers = Database::Readers::None;
     /// On the disk, for a server that anybody can reach. Without it nobody is refused.
     std::function<std::filesystem::space_info()> space = {};
     std::chrono::milliseconds longestWork = std::chrono::seconds(2);  // for one call; see `Service::kAlwaysAnswered`
@@ -27,7 +28,8 @@ struct Settings {
 /// send gets an answer.
 class Service {
 public:
-    explicit Service(Settings settings) : settings_(std::move(settings)), store_(settings_.file, settings_.newKey) {}
+    explicit Service(Settings settings)
+        : settings_(std::move(settings)), store_(settings_.file, settings_.newKey, settings_.readers) {}
 
     game::BackendReply operator()(const game::BackendRequest& request);
 

@@ -37,7 +37,8 @@ constexpr const char* kUpgrade[] = {
 
 }  // namespace
 
-Store::Tables::Tables(const std::filesystem::path& file, const std::string& newKey) : Database(file) {
+Store::Tables::Tables(const std::filesystem::path& file, const std::string& newKey, Readers readers)
+    : Database(file, readers) {
     Transaction transaction(*this);
     const int64_t format = Format();
     if (format > kFormat) throw std::runtime_error("A later version has written " + file.string());

@@ -16,7 +16,7 @@ public:
     /// The tables, and the backend's own key.
     class Tables : public Database {
     public:
-        Tables(const std::filesystem::path& file, const std::string& newKey);
+        Tables(const std::filesystem::path& file, const std::string& newKey, Readers readers);
         /// A digest that nobody else can make: what follows from it cannot be told beforehand.
         std::string Sign(std::string_view text) const;
         /// Whether the player has left anything here.
@@ -30,7 +30,8 @@ public:
     };
 
     /// `newKey` becomes the key of a new file; without one it gets a key that nobody can guess.
-    Store(std::filesystem::path file, std::string newKey) : path_(std::move(file)), newKey_(std::move(newKey)) {}
+    Store(std::filesystem::path file, std::string newKey, Database::Readers readers)
+        : path_(std::move(file)), newKey_(std::move(newKey)), readers_(readers) {}
 
     /// Runs `act(Tables&)` alone, as one transaction; when it throws, nothing has changed. It may be run once more.
     template <class Act>
@@ -47,7 +48,7 @@ public:
 private:
     template <class Act>
     auto DoOnce(Act& act) {
-        if (!tables_) tables_.emplace(path_, newKey_);
+        if (!tables_) tables_.emplace(path_, newKey_, readers_);
         Database::Transaction transaction(*tables_);
         auto answer = act(*tables_);
         transaction.Commit();
@@ -57,6 +58,7 @@ private:
 
     const std::filesystem::path path_;
     const std::string newKey_;
+    const Database::Readers readers_;
     std::mutex mutex_;
     std::optional<Tables> tables_;  // guarded by the mutex
 };

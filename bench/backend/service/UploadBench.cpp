@@ -40,7 +40,7 @@ BENCHMARK(ReadingAlone)->Unit(benchmark::kMicrosecond);
 void Upload(benchmark::State& state) {
     const std::string& save = Save();
     const std::filesystem::path file = engine::Files::DataFolder() / ("slots" + std::to_string(state.range(0)));
-    Store store(file, "key");
+    Store store(file, "key", Database::Readers::None);
     store.Do([&](Store::Tables& tables) {
         for (int64_t i = 0; i < state.range(0); ++i)
             Slots(tables).Put(

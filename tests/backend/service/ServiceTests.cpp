@@ -57,7 +57,8 @@ protected:
     std::atomic<int64_t> time = kStart;
     const bool isFolderMade = std::filesystem::create_directories(folder);
     Settings settings{.file = folder / "backend.db",
-                      .now = [this] { return engine::DateTimeOffset::FromUnixSeconds(time); }};
+                      .now = [this] { return engine::DateTimeOffset::FromUnixSeconds(time); },
+                      .readers = Database::Readers::Others};
     std::unique_ptr<Service> service = std::make_unique<Service>(settings);
 };
 
