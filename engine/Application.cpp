@@ -121,7 +121,7 @@ void TellChangesOfWindow(const Application::Game& game) {
     static bool focused = true;
     if (Input::HasFocus() != focused) Scenes::TellFocus(focused = !focused);
     if (!Input::IsMinimized()) return;
-    Finish(game, Input::IsMinimized);
+    Finish(game, [] { return Input::IsMinimized() && !WantsToEnd(); });
     Scenes::TellPaused(true);
     while (Input::IsMinimized() && !WantsToEnd()) {
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
