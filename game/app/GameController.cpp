@@ -207,7 +207,10 @@ bool GameController::IsFinishing() {
     if (!IsRunning()) return false;
     if (farewells_ == 0) SaveImmediate();
     AppStateContext& appState = *contexts_->appState;
-    if (appState.isCloudSaveUnderWay()) return true;
+    if (appState.isCloudSaveUnderWay()) {
+        lastSaveTime_ = kNever;  // the last save holds the answer, too
+        return true;
+    }
     if (farewells_ == kMostFarewells) return false;
     ++farewells_;
     return SaveToCloudSystem::SendLastActs(*contexts_) && appState.isCloudSaveUnderWay();

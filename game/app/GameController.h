@@ -1,4 +1,5 @@
 #pragma once
+#include <limits>
 #include <memory>
 #include <optional>
 #include <string>
@@ -42,7 +43,7 @@ public:
     void OnDestroyed() override;
 
 private:
-    static constexpr float kTickInterval = 1;
+    static constexpr float kTickInterval = 1, kNever = std::numeric_limits<float>::lowest();
 
     engine::Routine StartGame();
     engine::Routine AskForUpdate();

@@ -65,10 +65,14 @@ wait 2
 """
 
 
+def stored(folder):
+    save = re.search(rb" save2=(.*)", (folder / "preferences").read_bytes())[1]
+    return gzip.decompress(base64.b64decode(save)).split(b"!###!")[0].decode()
+
+
 def land(folder):
     """How many tiles the stored kingdom has."""
-    stored = re.search(rb" save2=(.*)", (folder / "preferences").read_bytes())[1]
-    save = json.loads(gzip.decompress(base64.b64decode(stored)).split(b"!###!")[0])
+    save = json.loads(stored(folder))
     flag = next(part for entity in save["Data"] for part in entity if part.get("$type", "").endswith(".PlayerOwned"))
     return sum(part == flag or part.get("$ref") == flag["$id"] for entity in save["Data"] for part in entity)
 
@@ -100,16 +104,19 @@ def main(folder):
         while not (address := re.search("'(https:.*)'", server.stdout.readline())):
             assert server.poll() is None, "the server does not start"
         play(first, UPLOAD, "--kingdom", "20", until=STORED)
-        stored = play(first, COPY, "--server", address[1], until=STORED)
+        sent = play(first, "wait NextLand\nwait 6", "--server", address[1], until=STORED)
+        assert f'"VersionId":"{sent}"' in stored(first), "the machine forgets what it sends as the player leaves"
+        copied = play(first, COPY, until=STORED)
         key = re.search("Secret=([0-9a-f]{32})", (first / "secrets").read_text())[1]
 
         play(second, UPLOAD, "--kingdom", "6", until=STORED)
         own = land(second)
         taken = play(second, SIGN_IN.format(line=f"{key}@{address[1]}"), until=LOADED)
-        assert taken == stored, f"{taken} instead of {stored}"
+        assert taken == copied, f"{taken} instead of {copied}"
         tiles = land(first)
         for turn, machine in enumerate((second, first, second, first), 1):
-            play(machine, CLAIM.format(seconds=6), until=STORED)
+            sent = play(machine, CLAIM.format(seconds=6), until=STORED)
+            assert f'"VersionId":"{sent}"' in stored(machine), f"turn {turn}: the machine forgets what it has sent"
             assert land(machine) == tiles + turn, f"turn {turn}: {land(machine)} tiles instead of {tiles + turn}"
 
         left_open = begin(first, "wait 1000")
