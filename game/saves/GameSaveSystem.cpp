@@ -292,7 +292,7 @@ SaveGameInfo& GameSaveSystem::EnsureSaveGameInfo(Contexts& contexts) {
         const auto played = engine::TimeSpan::FromSeconds(GameContextExt::GetGameTime(*contexts.game));
         const engine::DateTimeOffset start = engine::Clock::Main().Now() - played;
         meta.SetSaveGameInfo(start, kAppPackageVersion, std::string(kAppVersion), false, false, "", {}, {}, {}, 0,
-                             false);
+                             false, {});
     }
     return meta.saveGameInfo();
 }

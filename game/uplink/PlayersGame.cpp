@@ -47,10 +47,11 @@ void PlayersGame::NoteStored(Contexts& contexts) {
     Secrets().SetString(UplinkKeys::kUploadedTo, BackendChoice::Address());
 }
 
-void PlayersGame::SaveLoaded(Contexts& contexts) {
+void PlayersGame::SaveLoaded(Contexts& contexts, const std::string& device) {
     NoteStored(contexts);
     SaveGameInfo& info = GameSaveSystem::EnsureSaveGameInfo(contexts);
     info.UnsentActs = 0;
+    info.LastUploads[device] = info.VersionId;
     if (BackendChoice::IsBuiltIn()) return GameSaveSystem::RequestManualSave(contexts);
     std::erase(info.CloudSaveHistory, info.CloudSaveTime.ToUnixSeconds());  // the player has sent nothing
     GameSaveSystem::Save(contexts, GameSaveSystem::On::ItsOwnThread);

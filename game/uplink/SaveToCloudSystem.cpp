@@ -294,6 +294,7 @@ void SaveToCloudSystem::OnAccepted(const SaveGameResponseData& answer) {
     Logger::Debug("Server saved game with vcode " + answer.VersionCode);
     SaveGameInfo& info = GameSaveSystem::EnsureSaveGameInfo(contexts_);
     info.VersionId = answer.VersionCode;
+    info.LastUploads[SaveGameTools::GetDeviceId()] = answer.VersionCode;
     info.CloudSaveTime = TrustedNow(contexts_);
     if (wish_ == Wish::Asked) SaveGameInfoExt::AddToSaveHistory(info, info.CloudSaveTime);
     info.UnsentActs = std::max(0, info.UnsentActs - sentActs_);

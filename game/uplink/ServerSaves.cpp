@@ -42,11 +42,14 @@ void LogAction(std::string_view action) { Analytics::LogEvent("SaveGameAction", 
 
 bool IsThere(const Matcher<GameEventsEntity>& event) { return Game().gameEvents->GetGroup(event)->count() > 0; }
 
-bool HasInfo(const SaveGame& save) {
+/// None in saves from the first days.
+const SaveGameInfo* InfoOf(const SaveGame& save) {
     const auto* const info = &GameMetaStateEntity::Info().components[GameMetaStateComponentsLookup::SaveGameInfo];
-    return std::ranges::any_of(save.GameMetaState, [&](const SavedEntity& entity) {
-        return std::ranges::find(entity.components, info, &SavedEntity::Component::info) != entity.components.end();
-    });
+    for (const SavedEntity& entity : save.GameMetaState) {
+        const auto found = std::ranges::find(entity.components, info, &SavedEntity::Component::info);
+        if (found != entity.components.end()) return &As<SaveGameInfo>(found->values.get());
+    }
+    return nullptr;
 }
 
 /// Whether the backend, whose newest save has this version, lacks something of the running game: the player has acted
@@ -65,8 +68,20 @@ std::string Slot() { return AwsUplink::Instance()->SaveId() + AwsUplink::Instanc
 
 int OwnedLand() { return static_cast<int>(Game().game->GetGroup(GameMatcher::PlayerOwned)->count()); }
 
-/// Whether the running game has more prestige than the other, or as much and more land: a backend that has lost its
-/// file may have got it anew from a machine that was behind.
+/// Whether the other game is the same kingdom, but does not go on from the running one's last cloud save: a backend
+/// that has lost its file may have got it anew from a machine that was behind. Earlier versions did not note it.
+bool HasLeftOut(const LoadGameResponseData& other, const SaveGame& save) {
+    const SaveGameInfo& own = GameSaveSystem::EnsureSaveGameInfo(Game());
+    const SaveGameInfo* const others = InfoOf(save);
+    if (!others || others->SaveStart != own.SaveStart || others->LastUploads.empty()) return false;
+    return std::ranges::any_of(own.LastUploads, [&](const auto& upload) {
+        const auto& [device, version] = upload;
+        return version == own.VersionId && device != other.DeviceId &&
+               others->LastUploads.ValueOr(device, "") < version;
+    });
+}
+
+/// Whether the running game has more prestige than the other, or as much and more land.
 bool IsAheadOf(const LoadGameResponseData& other, const SaveGame& save) {
     GameMetaStateContext& meta = *Game().gameMetaState;
     const double own = meta.hasPrestige() ? meta.prestige().Value : 0, others = std::atof(other.Prestige.c_str());
@@ -204,7 +219,7 @@ void ServerSaves::Unpack(std::shared_ptr<const LoadGameResponseData> answer) {
                 LogAction("DeserializeError");
                 return Logger::Exception(std::runtime_error("The downloaded save cannot be read: " + reading.damage));
             }
-            if (!HasInfo(*reading.save->game)) {
+            if (!InfoOf(*reading.save->game)) {
                 // The next upload takes its place.
                 SaveGameInfo& info = GameSaveSystem::EnsureSaveGameInfo(Game());
                 info.VersionId = answer->VersionId;
@@ -226,7 +241,7 @@ engine::Routine ServerSaves::Replace(std::shared_ptr<const LoadGameResponseData>
     Game().gameEvents->CreateEntity()->AddLoadCustomGameEvent(answer->SaveGame, answer->VersionId, answer->Time,
                                                               answer->ReapplyCheckpoint, std::move(save));
     LogAction("DownloadedSave.EventPosted");
-    PlayersGame::SaveLoaded(Game());
+    PlayersGame::SaveLoaded(Game(), answer->DeviceId);
     if (std::exchange(isToBeTold_, false)) TellWhoseGameRuns(answer->DeviceName, true);
     isKept_ = false;
     keptActs_ = 0;
@@ -237,7 +252,7 @@ void ServerSaves::MakeRoomFor(const LoadGameResponseData& answer, const Unpacked
     if (PlayersGame::IsOwnRunning(Game())) return PlayersGame::PutOwnAside(Game());
     if (!CreateNewQuestsSystem::IsTutorialComplete(Game())) return;
     const bool hasActed = GameSaveSystem::EnsureSaveGameInfo(Game()).UnsentActs > keptActs_;
-    if (hasActed || (!isKept_ && IsAheadOf(answer, *save.game))) KeepBeside();
+    if (hasActed || (!isKept_ && (IsAheadOf(answer, *save.game) || HasLeftOut(answer, *save.game)))) KeepBeside();
 }
 
 void ServerSaves::TellWhoseGameRuns(const std::string& device, bool isOwnKept) {

@@ -64,7 +64,7 @@ void SlotSwitch::Start(Contexts& contexts, const std::string& password, Then the
                         answer->SaveGame, answer->VersionId, answer->Time, answer->ReapplyCheckpoint, reading.save);
                     if (RuntimeId(contexts) == running) return fail("the running game has kept its place");
                     own_.clear();
-                    PlayersGame::SaveLoaded(contexts);
+                    PlayersGame::SaveLoaded(contexts, answer->DeviceId);
                     then("");
                 });
         });

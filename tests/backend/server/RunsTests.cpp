@@ -266,6 +266,43 @@ TEST_P(Runs, ALostFileOfTheBackendIsNoLossForTheGame) {
     EXPECT_EQ(Prestige(), 9);
 }
 
+TEST_P(Runs, ABackendThatIsPutBackCostsNothingThatAnotherMachineHadNotSeen) {
+    const auto savesAfterAVisit = [this] {
+        Begin("desk");
+        Play(10);
+        SlotListResponseData slots;
+        Queue().SendGetSlotListRequest(
+            [&](const SlotListResponseData* answer, const RequestError&) { slots = *answer; });
+        Play(3);
+        return slots.Pw.size();
+    };
+    const auto copy = [this](const char* from, const char* to) {
+        service.reset();
+        std::filesystem::copy_file(folder / from, folder / to, std::filesystem::copy_options::overwrite_existing);
+        BeginBackend();
+    };
+    Begin("desk");
+    Log().ReplaceQuestCompletedState({{"NQ_END"}});
+    EXPECT_EQ(Upload(), "Saved.");
+    const std::string secret = DeveloperAuthenticatedCredentials::OwnSecret();
+    Begin("sofa");
+    key = secret;
+    AccountHandler::Instance()->GplayLogin(true, false);
+    Play(15);
+    EXPECT_EQ(Upload(), "Saved.");
+    key.clear();
+    copy("backend.db", "old.db");
+    EXPECT_EQ(savesAfterAVisit(), 1u) << "the sofa has gone on from what was here";
+    EXPECT_EQ(Upload(), "Saved.");
+
+    copy("old.db", "backend.db");
+    key = secret;
+    Begin("sofa");
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(Upload(), "Saved.");
+    key.clear();
+    EXPECT_EQ(savesAfterAVisit(), 2u) << "as much land, but without what was done here";
+}
+
 TEST_P(Runs, ThePlayerGoesThereAndBackBetweenHisSlots) {
     Begin("desk");
     Log().ReplacePrestige(5);

@@ -26,7 +26,7 @@ protected:
         calculator_.SetNewTimeFromTrustedSource(DateTimeOffset::FromUnixSeconds(kNow));
         contexts.game->SetCurrentTime(0);
         meta.SetSaveGameInfo(DateTimeOffset::FromUnixSeconds(kNow - 10 * kDay + 14 * kHour + 600), 0, "", false, false,
-                             "", {}, {}, {}, 0, false);
+                             "", {}, {}, {}, 0, false, {});
         TransactionTools::EnsureInitialCheckpoint(meta);
     }
     TxCp& Checkpoint() { return TransactionTools::GetLatestCheckpoint(meta)->txCp(); }

@@ -163,7 +163,7 @@ TEST_F(Chests, TakeTheSeedThatTheBackendNamed) {
     for (const char* id : {"Lc.Green.1", "Lc.Blue.2"}) AddChest(*data, id, "D.None");
     Activate();
     using TransactionTools::ConsumeNextSeed;
-    meta.SetSaveGameInfo({int64_t{5} << 32 | 1000}, 1, "", false, false, "", {}, {}, {}, 0, false);
+    meta.SetSaveGameInfo({int64_t{5} << 32 | 1000}, 1, "", false, false, "", {}, {}, {}, 0, false, {});
     TransactionTools::EnsureInitialCheckpoint(meta);
     EXPECT_EQ(ConsumeNextSeed(meta, 1, "Lc.Green.1"), 1001) << "the second of the products";
     EXPECT_EQ(ConsumeNextSeed(meta, 1, "Lc.Blue.2"), 1000);

@@ -23,7 +23,8 @@ protected:
         data->DailyRewardData = {{40, 0, 1, 0}, {}, {5, 2, 1, 0}};
         Activate();
         meta.SetQuestCompletedState({"NQ_END"});
-        meta.SetSaveGameInfo(DateTimeOffset::FromUnixSeconds(kNewYear), 1, "", false, false, "", {}, {}, {}, 0, false);
+        meta.SetSaveGameInfo(DateTimeOffset::FromUnixSeconds(kNewYear), 1, "", false, false, "", {}, {}, {}, 0, false,
+                             {});
         EnsureInitialCheckpoint(meta);
         contexts.appState->SetNtpTimeHandler(&calculator);
     }
