@@ -177,7 +177,7 @@ TEST_F(GameDataTest, OldSavesGiveBackCheapResearch) {
     data->DataVersion = 19;
     data->Techtree.Data["Tech.Bookbinder"];
     const BalanceTools::Using hold(data);
-    meta.CreateEntity()->AddSaveGameInfo({}, 241, "", false, false, "", {}, {}, {}, 0, false);
+    meta.CreateEntity()->AddSaveGameInfo({}, 241, "", false, false, "", {}, {}, {}, 0, false, {});
     GameMetaStateEntity* const tech = meta.CreateEntity();
     tech->AddTechStateInfo("Tech.Bookbinder", {});
     tech->AddLevel(10);

@@ -141,7 +141,7 @@ TEST_F(RemoteConfigTest, TheResetHintWaitsForItsDay) {
     for (const auto& [value, days, isShown] : kCases) {
         engine::Preferences::Main().SetInt("exp_resethint2", value);
         const DateTimeOffset start = engine::Clock::Main().Now() - engine::TimeSpan::FromSeconds(days * 24 * 3600);
-        contexts.gameMetaState->ReplaceSaveGameInfo(start, 0, "", false, false, "", {}, {}, std::nullopt, 0, false);
+        contexts.gameMetaState->ReplaceSaveGameInfo(start, 0, "", false, false, "", {}, {}, std::nullopt, 0, false, {});
         EXPECT_EQ(RemoteConfig::ShouldShowResetHint(contexts), isShown) << value << " after " << days;
     }
 }

@@ -137,7 +137,7 @@ TEST_F(ShopViews, TheFirstDailyRewardShowsWhilePeoplePlay) {
     calculator.SetNewTimeFromTrustedSource(now);
     contexts->appState->ReplaceNtpTimeHandler(&calculator);
     meta->ReplaceQuestCompletedState({"NQ_END"});
-    meta->ReplaceSaveGameInfo(now, 1, "", false, false, "", {}, {}, {}, 0, false);
+    meta->ReplaceSaveGameInfo(now, 1, "", false, false, "", {}, {}, {}, 0, false, {});
     SceneObject* const interface = engine::Template::Instantiate("Interface");
     auto& ui = *interface->Get<UiController>();
     SceneObject* const button = Below(*interface, "gifts");
