@@ -36,10 +36,12 @@ std::shared_ptr<SaveGameResponseData> OutOfSync() {
     return answer;
 }
 
-std::shared_ptr<SaveGameResponseData> Missing(std::string replacement) {
+/// The game may go on with another slot, if one is named.
+std::shared_ptr<SaveGameResponseData> Missing(const Slot& replacement = {}) {
     auto answer = OutOfSync();
     answer->SavegameMissing = true;
-    answer->ReplacementPw = std::move(replacement);
+    answer->ReplacementPw = replacement.Pw;
+    answer->OtherDevice = replacement.Upload.DeviceName;
     return answer;
 }
 
@@ -153,7 +155,7 @@ Answers::Answer Answers::Decide(Store::Tables& tables, const SaveGameRequestData
     const std::string& maker = Maker(tables);
     const std::optional<Slot> stored = Find(tables, bundle_.Pw);
     const bool isTaken = maker != bundle_.SaveId && slots.HasSaves(bundle_.SaveId);
-    if (!stored && (isTaken || slots.Find(bundle_.SaveId, bundle_.Pw))) return Missing("");
+    if (!stored && (isTaken || slots.Find(bundle_.SaveId, bundle_.Pw))) return Missing();
     // Told that his save is missing, the game would load another one.
     if (!stored && isRoomShort_ && (!tables.Knows(identity_) || slots.List(bundle_.SaveId, maker).size() >= kManySlots))
         return nullptr;
@@ -197,7 +199,7 @@ Answers::Answer Answers::Decide(Store::Tables& tables, const SaveGameRequestData
             const Slot other = Slot::From(about);
             if (!other.IsEditable) continue;
             slots.Keep(next, save);
-            return Missing(other.Pw);
+            return Missing(other);
         }
     }
     next.Checkpoint = upload.MakeCheckpoint(facts);

@@ -268,7 +268,8 @@ void SaveToCloudSystem::OnOutOfSync(const SaveGameResponseData& answer) {
         Uplink::Instance()->IsClientTooOld = true;
     } else {
         LogResult("sync error - generic", "sync error - generic");
-        ServerSaves::TellWhoseGameRuns(answer.OtherDevice, !answer.SavegameMissing);
+        const bool isKept = !answer.SavegameMissing || !answer.ReplacementPw.empty();
+        ServerSaves::TellWhoseGameRuns(answer.OtherDevice, isKept);
     }
     if (answer.SavegameMissing) {
         Logger::Debug("Save failed: savegame missing on server");

@@ -547,6 +547,7 @@ TEST_F(ServiceSaveTests, SlotsAreCopiedRenamedAndDeleted) {
     EXPECT_EQ(other.Save(first), "saved");
     other.Change(RequestType::DeleteSaveSlot, "11111111");
     EXPECT_EQ(machine.Save(first), "missing, take " + copy);
+    EXPECT_EQ(machine.last.OtherDevice, other.device);
     for (int i = 0; i < 30; ++i) other.Change(RequestType::CopySaveSlot, copy);
     EXPECT_EQ(other.Slots().size(), 20u);
     machine.password = "33333333";

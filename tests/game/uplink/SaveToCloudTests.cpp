@@ -247,6 +247,9 @@ TEST_F(SaveToCloudTests, AMissingSaveBringsThePasswordOfAnotherOne) {
     Play(15);
     EXPECT_EQ(Link().SavePw(), "77777777");
     EXPECT_EQ(backend.bundles.back().Pw, "77777777");
+    const auto told = Notices::TakeAnnouncement();
+    ASSERT_TRUE(told);
+    EXPECT_THAT(told->text, testing::HasSubstr(T("SaveManager/KeptBeside")));
     EXPECT_TRUE(game.Save());
 }
 
