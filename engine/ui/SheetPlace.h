@@ -36,7 +36,7 @@ private:
     Ref<ContentFitter> fitter_{this, {}, kOptional};
     Ref<RectTransform> tools_{this, "tools", kOptional};  // stand beside it on the map
     Ref<LayoutElement> header_{this, "header", kOptional};
-    Vector2 anchorMin_, anchorMax_, pivot_, sizeDelta_;   // in a high window
+    Vector2 anchorMin_, anchorMax_, pivot_, sizeDelta_;  // in a high window
     std::optional<Side> column_;
 };
 

@@ -57,8 +57,8 @@ public:
     /// Every record, list and map has a number, in the order in which they are written, the root 0.
     void Count() { ++count_; }
     /// An object that may stand in several places is written between these two: whole in the first place, where it gets
-    /// its number as "$id" once it is met again, and as {"$ref": number} in the others. There BeginShared answers false,
-    /// and nothing else is written.
+    /// its number as "$id" once it is met again, and as {"$ref": number} in the others. There BeginShared answers
+    /// false, and nothing else is written.
     bool BeginShared(const void* object);
     void EndShared(const void* object);
 

@@ -18,8 +18,8 @@ bool MayBeSent(Contexts& contexts, bool isAsked);
 
 /// The backend keeps the running game as it is.
 void NoteStored(Contexts& contexts);
-/// The running game has just come from the backend, which got it from this device. A server gets it back only when the player has acted in it: until
-/// then another machine may be the one that he plays on.
+/// The running game has just come from the backend, which got it from that device. A server gets it back only when the
+/// player has acted in it: until then another machine may be the one that he plays on.
 void SaveLoaded(Contexts& contexts, const std::string& device);
 
 /// Before the player's game takes its place.

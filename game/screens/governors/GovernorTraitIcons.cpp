@@ -23,10 +23,10 @@ const std::string* GroupSign(std::string_view traitId) {
         const std::string& (*sprite)();
     };
     static constexpr Sign signs[] = {
-        {"Trt.FGG.FoodRef", Res::GetRefinementSprite},          {"Trt.MGG.MatRef", Res::GetRefinementSprite},
-        {"Trt.SGG.SciRef", Res::GetRefinementSprite},           {"Trt.FGG.FoodProd", Res::GetProductionSprite},
-        {"Trt.MGG.MatProd", Res::GetProductionSprite},          {"Trt.SGG.SciProd", Res::GetProductionSprite},
-        {"Trt.AGG.AllTrans", Res::GetAllClassCartSprite},       {"Trt.AGG.AllRef", Res::GetAllClassRefinementSprite},
+        {"Trt.FGG.FoodRef", Res::GetRefinementSprite},         {"Trt.MGG.MatRef", Res::GetRefinementSprite},
+        {"Trt.SGG.SciRef", Res::GetRefinementSprite},          {"Trt.FGG.FoodProd", Res::GetProductionSprite},
+        {"Trt.MGG.MatProd", Res::GetProductionSprite},         {"Trt.SGG.SciProd", Res::GetProductionSprite},
+        {"Trt.AGG.AllTrans", Res::GetAllClassCartSprite},      {"Trt.AGG.AllRef", Res::GetAllClassRefinementSprite},
         {"Trt.AGG.AllProd", Res::GetAllClassProductionSprite},
     };
     const auto* found = std::ranges::find(signs, traitId, &Sign::id);
