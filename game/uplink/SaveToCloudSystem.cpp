@@ -10,6 +10,7 @@
 #include "engine/time/Clock.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/GameMetaStateContext.h"
@@ -79,8 +80,10 @@ bool IsUploadedForToday(Contexts& contexts) {
         app.hasNtpTimeHandler() ? app.ntpTimeHandler().TimeCalculator->GetCurrentTime() : engine::Clock::Main().Now());
 }
 
-int OwnedLand(Contexts& contexts) {
-    return static_cast<int>(contexts.game->GetGroup(GameMatcher::PlayerOwned)->count());
+/// Whether a server lacks something that the player has done.
+bool IsServerBehind(Contexts& contexts) {
+    GameMetaStateContext& meta = *contexts.gameMetaState;
+    return !BackendChoice::IsBuiltIn() && meta.hasSaveGameInfo() && meta.saveGameInfo().UnsentActs > 0;
 }
 
 /// Whether the game may be sent without being asked for.
@@ -89,7 +92,8 @@ bool MayGoByItself(Contexts& contexts) {
 }
 bool IsWorthIt(Contexts& contexts) {
     GameMetaStateContext& meta = *contexts.gameMetaState;
-    return (meta.hasPrestige() && meta.prestige().Value != 0) || OwnedLand(contexts) > kLandWorthKeeping;
+    return (meta.hasPrestige() && meta.prestige().Value != 0) ||
+           GameContextExt::GetTotalLandAmount(*contexts.game) > kLandWorthKeeping;
 }
 
 int LatestCheckpointId(Contexts& contexts) {
@@ -104,11 +108,12 @@ SaveToCloudSystem::SaveToCloudSystem(Contexts& contexts) : contexts_(contexts) {
 void SaveToCloudSystem::Initialize() {
     contexts_.appState->ReplaceLastCloudSave(kNever);
     watch_.emplace(contexts_);
-    lastAct_ = Now();
-    const auto onAct = [this] { OnAct(); };
+    ContextsExt::NotePlayersAct(contexts_);  // what was not sent before waits as long as what he does now
     listening_.push_back(
-        contexts_.appState->GetGroup(AppStateMatcher::PlayersLastAct)->Listen(GroupEvent::Added, onAct));
-    listening_.push_back(contexts_.gameMetaState->GetGroup(GameMetaStateMatcher::Tx)->Listen(GroupEvent::Added, onAct));
+        contexts_.appState->GetGroup(AppStateMatcher::PlayersLastAct)->Listen(GroupEvent::Added, [this] { OnAct(); }));
+    listening_.push_back(contexts_.gameMetaState->GetGroup(GameMetaStateMatcher::Tx)->Listen(GroupEvent::Added, [this] {
+        ContextsExt::NotePlayersAct(contexts_);
+    }));
     GameEventsContext& events = *contexts_.gameEvents;
     listening_.push_back(
         events.GetGroup(GameEventsMatcher::TickEvent)->Listen(GroupEvent::Added, [this] { SaveWhenDue(); }));
@@ -126,16 +131,14 @@ void SaveToCloudSystem::TearDown() {
 void SaveToCloudSystem::OnAct() {
     if (contexts_.appState->isGameIsSettingUp()) return;
     ++GameSaveSystem::EnsureSaveGameInfo(contexts_).UnsentActs;
-    lastAct_ = Now();
-    if (firstAct_ == 0) firstAct_ = lastAct_;
+    if (firstAct_ == 0) firstAct_ = Now();
 }
 
-/// Whether a server lacks what the player has done, and he rests or has played on for long enough.
+/// Whether a server is behind, and the player rests or has played on for long enough.
 bool SaveToCloudSystem::IsDue() {
-    GameMetaStateContext& meta = *contexts_.gameMetaState;
-    if (BackendChoice::IsBuiltIn() || !meta.hasSaveGameInfo() || meta.saveGameInfo().UnsentActs == 0) return false;
-    const double now = Now();
-    return now >= notBefore_ && (now - lastAct_ >= kRest || now - firstAct_ >= kSaveDelaySeconds);
+    const double now = Now(), lastAct = contexts_.appState->playersLastAct().EngineSecond;
+    return IsServerBehind(contexts_) && now >= notBefore_ &&
+           (now - lastAct >= kRest || now - firstAct_ >= kSaveDelaySeconds);
 }
 
 void SaveToCloudSystem::SaveWhenDue() {
@@ -146,10 +149,8 @@ void SaveToCloudSystem::SaveWhenDue() {
 }
 
 bool SaveToCloudSystem::SendLastActs(Contexts& contexts) {
-    GameMetaStateContext& meta = *contexts.gameMetaState;
-    const bool isOwed = !BackendChoice::IsBuiltIn() && AwsUplink::DeviceIsOnline() && meta.hasSaveGameInfo() &&
-                        meta.saveGameInfo().UnsentActs > 0;
-    if (!isOwed || !IsWorthIt(contexts) || !MayGoByItself(contexts)) return false;
+    if (!IsServerBehind(contexts) || !AwsUplink::DeviceIsOnline()) return false;
+    if (!IsWorthIt(contexts) || !MayGoByItself(contexts)) return false;
     contexts.appState->isForceCloudSyncAfterNextLocalSave(true);
     return GameSaveSystem::Save(contexts, GameSaveSystem::On::ThisThread);
 }
@@ -201,8 +202,8 @@ void SaveToCloudSystem::SendSave(const GameSavedEvent& saved, Wish wish) {
     wish_ = wish;
     sentActs_ = saved.Acts;
     firstAct_ = 0;
-    auto request =
-        std::make_shared<SaveGameRequestData>(CreateSaveRequest(saved.SaveData, OwnedLand(contexts_), &contexts_));
+    const int land = GameContextExt::GetTotalLandAmount(*contexts_.game);
+    auto request = std::make_shared<SaveGameRequestData>(CreateSaveRequest(saved.SaveData, land, &contexts_));
     // Under another device id the next start would take this save for that of another machine.
     engine::Preferences::Main().Save();
     Uplink::Instance()->ResetErrorBackoff();  // uploads have a pace of their own

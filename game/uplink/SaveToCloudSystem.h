@@ -67,8 +67,8 @@ private:
     std::vector<engine::Subscription> listening_;
     std::optional<ProblemReports::Watch> watch_;
     // In real seconds since the start.
-    double lastAct_ = 0, firstAct_ = 0;  // of those that were not sent; the first is 0 without one
-    double notBefore_ = 0;               // after an upload that failed
+    double firstAct_ = 0;   // of those that were not sent; 0 without one
+    double notBefore_ = 0;  // after an upload that failed
     double nextSave_ = 0;
     // Of the upload that is under way.
     Wish wish_ = Wish::None;

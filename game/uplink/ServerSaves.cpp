@@ -12,6 +12,7 @@
 #include "engine/time/DateText.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/GameMetaStateContext.h"
@@ -66,7 +67,7 @@ bool HasNewsFor(const std::string& version) {
 /// Where the running game is kept. Another player has others, and another game of his another one.
 std::string Slot() { return AwsUplink::Instance()->SaveId() + AwsUplink::Instance()->SavePw(); }
 
-int OwnedLand() { return static_cast<int>(Game().game->GetGroup(GameMatcher::PlayerOwned)->count()); }
+int OwnedLand() { return GameContextExt::GetTotalLandAmount(*Game().game); }
 
 /// Whether the other game is the same kingdom, but does not go on from the running one's last cloud save: a backend
 /// that has lost its file may have got it anew from a machine that was behind. Earlier versions did not note it.
@@ -132,11 +133,6 @@ void ServerSaves::BringOwnBack() {
     if (PlayersGame::BringOwnBack(Game())) engine::Scenes::Load(0);
 }
 
-void ServerSaves::NoteKept(int acts) {
-    isKept_ = true;
-    keptActs_ = acts;
-}
-
 /// The backend refuses the running game, and keeps what it refuses.
 void ServerSaves::KeepBeside() {
     std::string save = SaveText::Pack(SaveText::ToJson(*GameSaveSystem::TakeSnapshot(Game())));
@@ -163,8 +159,8 @@ void ServerSaves::CheckForSavegameConflict(const LoginResponseData& login) {
     if (isOtherStart || (isOtherVersion && login.SaveGameDeviceId != device)) {
         LogAction("ConflictRequestReload");
         Logger::Debug("Login Result: Requesting Load.");
-        isKept_ = isToBeTold_ = false;
-        keptActs_ = 0;
+        keptActs_.reset();
+        isToBeTold_ = false;
         if (HasNewsFor(login.SaveGameVersionCode)) KeepBeside();
         ForceDownloadServerSave(false);
         return;
@@ -243,16 +239,15 @@ engine::Routine ServerSaves::Replace(std::shared_ptr<const LoadGameResponseData>
     LogAction("DownloadedSave.EventPosted");
     PlayersGame::SaveLoaded(Game(), answer->DeviceId);
     if (std::exchange(isToBeTold_, false)) TellWhoseGameRuns(answer->DeviceName, true);
-    isKept_ = false;
-    keptActs_ = 0;
+    keptActs_.reset();
 }
 
 /// What the player did while the other game was on its way must not be lost either.
 void ServerSaves::MakeRoomFor(const LoadGameResponseData& answer, const UnpackedSave& save) {
     if (PlayersGame::IsOwnRunning(Game())) return PlayersGame::PutOwnAside(Game());
     if (!CreateNewQuestsSystem::IsTutorialComplete(Game())) return;
-    const bool hasActed = GameSaveSystem::EnsureSaveGameInfo(Game()).UnsentActs > keptActs_;
-    if (hasActed || (!isKept_ && (IsAheadOf(answer, *save.game) || HasLeftOut(answer, *save.game)))) KeepBeside();
+    const bool hasActed = GameSaveSystem::EnsureSaveGameInfo(Game()).UnsentActs > keptActs_.value_or(0);
+    if (hasActed || (!keptActs_ && (IsAheadOf(answer, *save.game) || HasLeftOut(answer, *save.game)))) KeepBeside();
 }
 
 void ServerSaves::TellWhoseGameRuns(const std::string& device, bool isOwnKept) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <optional>
 #include <string>
 
 #include "engine/time/Routine.h"
@@ -26,7 +27,7 @@ public:
     void ForceDownloadServerSave(bool dueToError);
     /// The backend has refused the running game, and keeps it beside the other one, with so many of the player's acts
     /// that it did not know.
-    void NoteKept(int acts);
+    void NoteKept(int acts) { keptActs_ = acts; }
 
     /// The running game makes way for that of another machine.
     static void TellWhoseGameRuns(const std::string& device, bool isOwnKept);
@@ -47,9 +48,8 @@ private:
     engine::RoutineId replacing_;
     int downloads_ = 0;
     double lastTouch_ = 0;  // in real seconds since the start
-    // The running game, until another one takes its place.
-    bool isKept_ = false;  // beside the other one
-    int keptActs_ = 0;     // of the player's that are in what is kept
+    /// How many of the player's acts the backend keeps beside the game that is to take the place of the running one.
+    std::optional<int> keptActs_;
     bool isToBeTold_ = false;
 };
 

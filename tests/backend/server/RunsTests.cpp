@@ -91,6 +91,13 @@ protected:
         Play(5);
         EXPECT_NE(Link().IsReady(), isDown) << Link().GetStatusDebug();
     }
+    /// The machine's player signs in with the key of another one.
+    void BeginWithKey(const std::string& machine, const std::string& secret) {
+        Begin(machine);
+        key = secret;
+        AccountHandler::Instance()->GplayLogin(true, false);
+        Play(15);
+    }
     void End() {
         if (!playing) return;
         playing->game.Save();
@@ -114,6 +121,13 @@ protected:
         GameSaveSystem::RequestManualSave(playing->contexts);
         Play(3);
         return playing->results.back();
+    }
+    SlotListResponseData Slots() {
+        SlotListResponseData slots;
+        Queue().SendGetSlotListRequest(
+            [&](const SlotListResponseData* answer, const RequestError&) { slots = *answer; });
+        Play(3);
+        return slots;
     }
     GameMetaStateContext& Log() { return playing->log; }
     double Prestige() { return Log().hasPrestige() ? Log().prestige().Value : 0; }
@@ -170,10 +184,7 @@ TEST_P(Runs, AnotherMachinePlaysOn) {
     Log().ReplacePrestige(5);
     EXPECT_EQ(Upload(), "Saved.");
     const std::string secret = DeveloperAuthenticatedCredentials::OwnSecret();
-    Begin("sofa");
-    key = secret;
-    AccountHandler::Instance()->GplayLogin(true, false);
-    Play(15);
+    BeginWithKey("sofa", secret);
     EXPECT_EQ(Prestige(), 5);
     Log().ReplacePrestige(6);
     EXPECT_EQ(Upload(), "Saved.");
@@ -193,10 +204,7 @@ TEST_P(Runs, WhatWasPlayedWithoutTheBackendIsKeptBesideTheGameOfAnotherMachine) 
     Log().ReplacePrestige(7);
     End();
     isDown = false;
-    Begin("sofa");
-    key = secret;
-    AccountHandler::Instance()->GplayLogin(true, false);
-    Play(15);
+    BeginWithKey("sofa", secret);
     Log().ReplacePrestige(6);
     EXPECT_EQ(Upload(), "Saved.");
     key.clear();
@@ -204,9 +212,7 @@ TEST_P(Runs, WhatWasPlayedWithoutTheBackendIsKeptBesideTheGameOfAnotherMachine) 
     Begin("desk");
     Play(10);
     EXPECT_EQ(Prestige(), 6);
-    SlotListResponseData slots;
-    Queue().SendGetSlotListRequest([&](const SlotListResponseData* answer, const RequestError&) { slots = *answer; });
-    Play(3);
+    const SlotListResponseData slots = Slots();
     EXPECT_THAT(slots.SaveGamePrestige, testing::UnorderedElementsAre("6", "7"));
     ASSERT_EQ(slots.Editable.size(), 2u);
     for (size_t i = 0; i < 2; ++i) EXPECT_EQ(slots.Editable[i], slots.SaveGamePrestige[i] == "6");
@@ -270,11 +276,7 @@ TEST_P(Runs, ABackendThatIsPutBackCostsNothingThatAnotherMachineHadNotSeen) {
     const auto savesAfterAVisit = [this] {
         Begin("desk");
         Play(10);
-        SlotListResponseData slots;
-        Queue().SendGetSlotListRequest(
-            [&](const SlotListResponseData* answer, const RequestError&) { slots = *answer; });
-        Play(3);
-        return slots.Pw.size();
+        return Slots().Pw.size();
     };
     const auto copy = [this](const char* from, const char* to) {
         service.reset();
@@ -285,10 +287,7 @@ TEST_P(Runs, ABackendThatIsPutBackCostsNothingThatAnotherMachineHadNotSeen) {
     Log().ReplaceQuestCompletedState({{"NQ_END"}});
     EXPECT_EQ(Upload(), "Saved.");
     const std::string secret = DeveloperAuthenticatedCredentials::OwnSecret();
-    Begin("sofa");
-    key = secret;
-    AccountHandler::Instance()->GplayLogin(true, false);
-    Play(15);
+    BeginWithKey("sofa", secret);
     EXPECT_EQ(Upload(), "Saved.");
     key.clear();
     copy("backend.db", "old.db");
@@ -436,9 +435,7 @@ TEST_P(OnServer, WhoComesBackGetsWhatHePlayedElsewhere) {
     Wait(10);
     EXPECT_EQ(Prestige(), 9);
     EXPECT_EQ(Wait(200), 0) << "else it would throw back the machine that is being played";
-    SlotListResponseData slots;
-    Queue().SendGetSlotListRequest([&](const SlotListResponseData* answer, const RequestError&) { slots = *answer; });
-    Wait(3);
+    const SlotListResponseData slots = Slots();
     EXPECT_EQ(slots.Pw.size(), 1u) << "an idle game is not worth keeping";
 }
 

@@ -156,6 +156,7 @@ TEST_F(GovernorViews, PutGovernorsToWork) {
     EXPECT_TRUE(list.ActivateSlotWithGovernor(&farmer));
     Settle();
     EXPECT_THAT(TextOf(list, "headline"), HasSubstr("Cultivator"));
+    contexts->appState->RemovePlayersLastAct();
     Press(list, "lock");
     EXPECT_TRUE(contexts->appState->hasPlayersLastAct()) << "else the lock would stay on this machine";
     Press(list, "action");
