@@ -4,6 +4,7 @@
 
 #include "engine/base/Guard.h"
 #include "engine/input/Input.h"
+#include "engine/time/Routines.h"
 #include "engine/ui/Template.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/CacheContext.h"
@@ -220,6 +221,7 @@ void UiController::StopDelayedView() {
 }
 
 void UiController::ShowUpgradeView(float delay) {
+    if (delay > 0 && engine::Routines::IsRunning(delayedShow_)) return;
     StopDelayedView();
     if (CurrentView() == UpgradeView) return;
     if (delay == 0) return ShowView(UpgradeView);
@@ -232,7 +234,6 @@ engine::Routine UiController::DelayedShow(engine::Handle<UiViewBehaviour> view, 
     if (currentView_ != before || currentView_ == view) co_return;
     co_await engine::NextFrame();
     ShowView(view.Get(), true);
-    delayedShow_ = {};
 }
 
 // Views that are told something before

@@ -72,7 +72,8 @@ public:
     void HideCurrent();
     /// The player closes a view. With the last one the tile is selected no longer: the next tap opens its panel again.
     void Close(UiViewBehaviour& view);
-    /// Each call that shows something else in the meantime cancels one with a delay.
+    /// Each call that shows something else in the meantime cancels one with a delay. One more with a delay does not put
+    /// it off.
     void ShowUpgradeView(float delay);
     void StopDelayedView();
     /// The panel that fits the selected cell.

@@ -111,6 +111,18 @@ TEST_F(LandPanels, WhatTheBuildListOffersIsBuiltAndPaidOnce) {
     EXPECT_GT(built, 3);
 }
 
+/// In a large kingdom the offers change in nearly every frame.
+TEST_F(LandPanels, WhatHasBeenBuiltShowsItsPanelSoon) {
+    GameEntity& cell = Owned(BuildingType::Settlement);
+    Select(cell);
+    cell.ReplaceBuilding(BuildingType::Farm);
+    for (int i = 0; i < 40; ++i) {
+        realm->contexts.viewModel->ReplaceGlobalBuildInfo({});
+        RunFrame(1.0 / 60);
+    }
+    EXPECT_EQ(ui->CurrentView(), ui->UpgradeView.Get());
+}
+
 TEST_F(LandPanels, WhoWantsToBuildIsShownFreeLand) {
     const auto chosen = [this] { return GridEntityExt::GetSelectedCellEntity(realm->contexts); };
     Select(Owned(BuildingType::Castle));
