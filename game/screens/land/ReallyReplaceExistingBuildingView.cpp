@@ -24,7 +24,7 @@ class ReallyReplaceExistingBuildingView final : public UiViewBehaviour, public S
 public:
     void OnCreated() override {
         Listen(ok_->Clicked(), [this] { Replace(); });
-        Listen(no_->Clicked(), [this] { Hide(); });
+        Listen(no_->Clicked(), [this] { UiController::Instance()->Close(*this); });
     }
     void SetData(GameEntity& cell, BuildingType type) override {
         target_ = &cell;
@@ -67,12 +67,12 @@ private:
         UiController* ui = UiController::Instance();
         if (!cell || GridEntityExt::GetBuildingType(cell) != old_ ||
             !BuildCommand::CanBuild(contexts, *cell, new_, true))
-            return Hide();
+            return ui->Close(*this);
         const HexCoord place = GridEntityExt::GetCellPosition(*cell);
         contexts.input->ReplaceSelectedGridCell(place);
         LandRemoval::OrderDestruction(contexts, *cell, true);
         contexts.input->CreateEntity()->AddBuildInputCommand(place, new_, 1, true, 0);
-        if (ui) ui->ShowGlobalBuildListView();
+        ui->ShowGlobalBuildListView();
     }
 
     Ref<Label> question_{this, "text"}, price_{this, "price"};

@@ -193,6 +193,11 @@ TEST_F(LandPanels, OnlyAnAnswerReplacesABuilding) {
     ASSERT_EQ(ui->CurrentView(), ui->ReallyReplaceExistingBuildingView.Get());
     EXPECT_EQ(cell.building().Data, BuildingType::Foodgatherer);
     EXPECT_FALSE(cell.hasConstruction());
+    Below(ui->CurrentView()->Object(), "no")->Get<Button>()->OnSubmit();
+    EXPECT_FALSE(realm->contexts.input->hasSelectedGridCell()) << "or the next tap on it would open nothing";
+
+    offered(cell)->OnSubmit();
+    realm->PlayFrames(2);
     auto* yes = Below(ui->CurrentView()->Object(), "ok")->Get<Button>();
     yes->OnSubmit();
     realm->PlayFrames(1);
