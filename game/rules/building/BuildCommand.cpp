@@ -27,8 +27,7 @@ bool BuildCommand::IsAllowed(Contexts& contexts, const GameEntity& cell, Buildin
     // Land is claimed once, with what stands there.
     const bool isSettlement = type == BuildingType::Settlement;
     if (cell.isPlayerOwned() ? isSettlement : isOther && !isSettlement) return false;
-    if (isOther && GridEntityExt::IsLandConnector(cell) && !TerrainTools::CheckConnectivity(*contexts.game, cell))
-        return false;
+    if (isOther && TerrainTools::IsOnlyWay(*contexts.game, cell)) return false;
     if (GameRules::HasNeutralVillageBuilding(&cell) &&
         !VillageTools::IsFreelyClaimableVillageTile(contexts, &cell, false)) {
         return false;
@@ -48,19 +47,13 @@ bool BuildCommand::CanOffer(Contexts& contexts, const GameEntity* cell, Building
     return cell && GridEntityExt::GetBuildingType(cell) != type && IsAllowed(contexts, *cell, type, true);
 }
 
+bool BuildCommand::CanPlace(Contexts& contexts, const GameEntity* cell, BuildingType type) {
+    return CanOffer(contexts, cell, type) && CanBuild(contexts, *cell, type, true);
+}
+
 bool BuildCommand::CanOrder(Contexts& contexts, BuildingType type) {
     const State state = contexts.input->isBuildCommandExecutable().IsExecutable.ValueOr(type, State{});
     return state == State::OccupiedWithOtherBuilding || HasAll(state, State::Executable);
-}
-
-bool BuildCommand::CanOrderFromList(Contexts& contexts, BuildingType type) {
-    constexpr State kObstacles = State::NotEnoughResources | State::NotAllowed | State::MissingSettlement |
-                                 State::BuildingInProgress | State::InvalidTerrain | State::Upgradable |
-                                 State::ContentLocked | State::TooLong | State::WrongDirection |
-                                 State::RareResourceRequired;
-    if (type == BuildingType::Count || !contexts.input->hasIsBuildCommandExecutable()) return false;
-    const State* state = contexts.input->isBuildCommandExecutable().IsExecutable.Find(type);
-    return state && !HasAny(*state, kObstacles);
 }
 
 }  // namespace game

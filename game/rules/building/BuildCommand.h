@@ -20,10 +20,10 @@ bool CanBuild(Contexts& contexts, const GameEntity& cell, BuildingType type, boo
 /// Whether another building than the present one could stand there, whatever it costs. Before one is replaced the
 /// player is asked.
 bool CanOffer(Contexts& contexts, const GameEntity* cell, BuildingType type);
+/// The same, and it can be paid.
+bool CanPlace(Contexts& contexts, const GameEntity* cell, BuildingType type);
 /// Whether the selected cell's panel found the building, or its next level, possible and payable when it last looked.
 bool CanOrder(Contexts& contexts, BuildingType type);
-/// The same for the button below the build list, which places buildings but does not upgrade them.
-bool CanOrderFromList(Contexts& contexts, BuildingType type);
 
 }  // namespace BuildCommand
 }  // namespace game

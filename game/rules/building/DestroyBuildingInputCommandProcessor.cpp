@@ -20,7 +20,7 @@ bool CanDestroyBuilding(Contexts& contexts, const GameEntity& cell) {
 
 bool CanTearDown(Contexts& contexts, const GameEntity& cell, bool payForVillage) {
     if (!CanDestroyBuilding(contexts, cell)) return false;
-    if (GridEntityExt::IsLandConnector(cell) && !TerrainTools::CheckConnectivity(*contexts.game, cell)) return false;
+    if (TerrainTools::IsOnlyWay(*contexts.game, cell)) return false;
     if (cell.building().Data != BuildingType::VillageCenter) return true;
     const ResourceList price = VillageTools::PriceToRepayVillage(contexts, cell).value_or(ResourceList{});
     return !(price.Sum() > 0) || (payForVillage && EconomyUtils::CanPayFromGlobal(*contexts.game, price));

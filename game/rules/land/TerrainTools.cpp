@@ -76,6 +76,10 @@ bool TerrainTools::CheckConnectivity(GameContext& game, const GameEntity& cell) 
     return true;
 }
 
+bool TerrainTools::IsOnlyWay(GameContext& game, const GameEntity& cell) {
+    return GridEntityExt::IsLandConnector(cell) && !CheckConnectivity(game, cell);
+}
+
 std::shared_ptr<const MyExplicitShape2> TerrainTools::CreateStorage(int radius) {
     if (radius < 1 || radius > kLargestRadius)
         throw std::invalid_argument("No map has the radius " + std::to_string(radius));

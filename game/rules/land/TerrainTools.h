@@ -46,6 +46,8 @@ OrderedSet<HexCoord> GetConnectedSet(GameContext& game, HexCoord start, HexCoord
 OrderedSet<HexCoord> GetOrphanedTilesOnDestroy(GameContext& game, const GameEntity& cell);
 /// Whether the land around the cell stays connected without it.
 bool CheckConnectivity(GameContext& game, const GameEntity& cell);
+/// Whether a bridge or tunnel stands there that land of the player depends on.
+bool IsOnlyWay(GameContext& game, const GameEntity& cell);
 
 // The grids. A radius that no map can have is an error, before anything is made.
 std::shared_ptr<const MyExplicitShape2> CreateStorage(int radius);

@@ -67,8 +67,7 @@ std::string BuildCostText(Contexts& contexts, const ResourceList& cost) {
 
 bool OrderBuilding(Contexts& contexts, BuildingType type) {
     const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts);
-    if (!BuildCommand::CanOffer(contexts, cell, type) || !BuildCommand::CanBuild(contexts, *cell, type, true))
-        return false;
+    if (!BuildCommand::CanPlace(contexts, cell, type)) return false;
     PostBuildCommand(contexts, *cell, type);
     return true;
 }

@@ -9,6 +9,7 @@
 #include "game/lib/BuildingTypeTools.h"
 #include "game/lib/TerrainTypeTools.h"
 #include "game/rules/building/BuildCommand.h"
+#include "game/rules/land/TerrainTools.h"
 #include "game/screens/land/GlobalBuildListElement.h"
 #include "game/widgets/EnumValue.h"
 #include "game/widgets/TabStrokes.h"
@@ -139,15 +140,18 @@ private:
         Contexts& contexts = Contexts::sharedInstance();
         const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts);
         const BuildingType type = Chosen();
-        status_->SetText(StatusOf(*contexts.viewModel, cell, type));
-        build_->SetInteractable(cell && BuildCommand::CanOrderFromList(contexts, type));
+        status_->SetText(StatusOf(contexts, cell, type));
+        build_->SetInteractable(BuildCommand::CanPlace(contexts, cell, type));
         description_->SetText(type == BuildingType::Count ? "" : BuildingDesc::Description(type));
     }
     /// What the player does next, or why he cannot; empty when it is plain.
-    static std::string StatusOf(ViewModelContext& models, const GameEntity* cell, BuildingType type) {
+    static std::string StatusOf(Contexts& contexts, const GameEntity* cell, BuildingType type) {
         if (!cell || !cell->isPlayerOwned()) return T("Build/SelectTile");
         if (GridEntityExt::GetBuildingType(cell) == BuildingType::Castle) return T("Build/CastleStays");
+        if (TerrainTools::IsOnlyWay(*contexts.game, *cell)) return T("Build/OnlyWay");
+        if (cell->hasConstruction()) return T("Label/Remove/BeingBuilt");
         if (type == BuildingType::Count) return T("Build/SelectBuilding");
+        ViewModelContext& models = *contexts.viewModel;
         const bool isKnown = models.hasPossibleBuildLocationInfo() && models.possibleBuildLocationInfo().Type == type;
         return isKnown && models.possibleBuildLocationInfo().PossibleTiles.empty() ? T("Build/NoFreeLand") : "";
     }

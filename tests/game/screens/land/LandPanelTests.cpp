@@ -61,6 +61,22 @@ protected:
         });
     }
 
+    /// In the east, with a farm behind it that is reached over it alone.
+    GameEntity& AddWayAndLand(TerrainType terrain, BuildingType type) {
+        HexCoord edge = GridEntityExt::GetCastlePos(*realm->contexts.game);
+        for (const GameEntity* cell : GameContextExt::GetTotalLandGroup(*realm->contexts.game)->GetEntities()) {
+            const HexCoord place = GridEntityExt::GetCellPosition(*cell);
+            if (place.x > edge.x) edge = place;
+        }
+        const HexCoord way = edge + HexCoord::East, behind = way + HexCoord::East;
+        realm->Shape(way, terrain);
+        realm->Shape(behind, TerrainType::Grassland);
+        for (const auto& [place, building] : {std::pair(way, type), {behind, BuildingType::Farm}})
+            realm->contexts.gameEvents->CreateEntity()->AddBuildEvent(building, place, 1, false);
+        realm->PlayFrames(2);
+        return realm->Cell(way);
+    }
+
     SceneObject& Offers() { return *ui->GlobalBuildListView->Object().Find("body/content/list/content"); }
     void ChooseCategory(int index) {
         ui->GlobalBuildListView->Object().Find("body/content/categories")->Child(index)->Get<Toggle>()->SetOn(true);
@@ -121,6 +137,19 @@ TEST_F(LandPanels, WhatHasBeenBuiltShowsItsPanelSoon) {
         RunFrame(1.0 / 60);
     }
     EXPECT_EQ(ui->CurrentView(), ui->UpgradeView.Get());
+}
+
+TEST_F(LandPanels, NothingReplacesABridgeThatLandDependsOn) {
+    Select(AddWayAndLand(TerrainType::Water, BuildingType::Bridge));
+    ui->ShowGlobalBuildListView();
+    ChooseCategory(0);
+    for (int i = 0; i < Offers().ChildCount(); ++i) {
+        Offers().Child(i)->Get<Toggle>()->SetOn(true);
+        RunFrame();
+        EXPECT_FALSE(BuildChosen().IsInteractable()) << i;
+    }
+    EXPECT_EQ(Below(ui->GlobalBuildListView->Object(), "status")->Get<Label>()->Text(),
+              "This is the only way to the land beyond.");
 }
 
 TEST_F(LandPanels, WhoWantsToBuildIsShownFreeLand) {
@@ -208,20 +237,10 @@ TEST_F(LandPanels, OnlyAnAnswerReplacesABuilding) {
 TEST_F(LandPanels, LandIsGivenBackWithTheLandBehindIt) {
     const auto& land = *GameContextExt::GetTotalLandGroup(*realm->contexts.game);
     const int before = land.count();
-    HexCoord edge = GridEntityExt::GetCastlePos(*realm->contexts.game);
-    for (const GameEntity* cell : land.GetEntities()) {
-        const HexCoord place = GridEntityExt::GetCellPosition(*cell);
-        if (place.x > edge.x) edge = place;
-    }
-    const HexCoord gate = edge + HexCoord::East, behind = gate + HexCoord::East;
-    for (const auto& [place, type] : {std::pair(gate, BuildingType::Settlement), {behind, BuildingType::Farm}}) {
-        realm->Shape(place, TerrainType::Grassland);
-        realm->contexts.gameEvents->CreateEntity()->AddBuildEvent(type, place, 1, false);
-    }
-    realm->PlayFrames(2);
+    const GameEntity& gate = AddWayAndLand(TerrainType::Grassland, BuildingType::Settlement);
     ASSERT_EQ(land.count(), before + 2);
 
-    Select(realm->Cell(gate));
+    Select(gate);
     ui->ShowDestroyBuildingView();
     Wait();
     auto* yes = Below(ui->DestroyBuildingView->Object(), "left")->Get<Button>();
@@ -230,7 +249,7 @@ TEST_F(LandPanels, LandIsGivenBackWithTheLandBehindIt) {
     yes->OnSubmit();
     for (int i = 0; i < 4; ++i) Wait();
     EXPECT_EQ(land.count(), before);
-    EXPECT_FALSE(realm->Cell(gate).isPlayerOwned() || realm->Cell(behind).isPlayerOwned());
+    EXPECT_FALSE(gate.isPlayerOwned());
 }
 
 TEST_F(LandPanels, NoOrderReachesATileThatWasLost) {
