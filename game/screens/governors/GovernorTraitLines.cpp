@@ -104,7 +104,7 @@ void GovernorExpandedBottomInfoTraitLineView::ShowValue(const TraitValue& trait)
     degreeVal_->SetText(Format("x{0}", trait.DegreeMultiplier()));
     for (engine::Label* label : {name_.Get(), degreeHead_.Get(), degreeVal_.Get()})
         label->SetColor(DegreeColor(trait.degree));
-    totalVal_->SetText(Times(trait.Total()));
+    for (engine::Label* label : {totalVal_.Get(), rolledVal_.Get()}) label->SetText(Times(trait.Total()));
 }
 
 void GovernorExpandedBottomInfoTraitLineView::ShowPreviews() {

@@ -37,7 +37,8 @@ private:
     }
 
     Text name_{this, "name"}, text_{this, "description"}, baseVal_{this, "base/value"}, levelVal_{this, "level/value"},
-        degreeHead_{this, "degree/head"}, degreeVal_{this, "degree/value"}, totalVal_{this, "total/value"};
+        degreeHead_{this, "degree/head"}, degreeVal_{this, "degree/value"}, totalVal_{this, "total/value"},
+        rolledVal_{this, "rerollPreview/trait/value"};
     Part info_{this, "info"}, actions_{this, "actions"}, canUpgrade_{this, "upgrade/hint"},
         canReroll_{this, "reroll/hint"}, canRemove_{this, "remove/hint"};
     engine::Ref<engine::Toggle> upgradeButton_{this, "upgrade"}, rerollButton_{this, "reroll"},

@@ -260,8 +260,11 @@ TEST_F(GovernorViews, ApplyTools) {
     Settle();
     EXPECT_FALSE(Part<Toggle>(list, "remove").IsOn()) << "one at a time";
     const GovernorToolPreview& reroll = Part<GovernorToolPreview>(list, "rerollPreview");
+    const auto& value = *Below(*Below(reroll.Object(), "trait"), "value")->Get<engine::Label>();
+    EXPECT_EQ(value.Text(), "x1K");
     Press(reroll, "next");
     Press(reroll, "use");
+    EXPECT_NE(value.Text(), "x1K") << "the trait's own line may be scrolled out of sight";
     EXPECT_LT(farmer.governorTraits().Roll.at(kFarm) + farmer.governorTraits().Roll.at(kHunt), 1010);
     EXPECT_THAT(heard.lines, testing::Contains("Gov_RollDown [State] LossRatio=0"));
 
