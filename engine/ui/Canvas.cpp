@@ -77,6 +77,7 @@ void Canvas::OnEnabled() {
 
 void Canvas::OnDisabled() {
     Transform().canvas_ = nullptr;
+    Forget();  // what goes while it is off does not find it any more
     Interface::Leave(*this);
     if (Canvas* above = Above()) above->MarkTreeChanged();
 }
@@ -201,11 +202,14 @@ void CanvasWalk::VisitAbove(RectTransform& rect) {
         if (part->ComesFirst()) part->Join(*this);
 }
 
-void Canvas::Collect() {
+void Canvas::Forget() {
     entries_.clear();
     groups_.clear();
     clips_.clear();
+}
 
+void Canvas::Collect() {
+    Forget();
     std::vector<RectTransform*> above;
     for (RectTransform* rect = Transform().Parent(); rect; rect = rect->Parent()) above.push_back(rect);
     CanvasWalk walk(*this);

@@ -86,6 +86,7 @@ private:
     /// `detail` below 1 draws texts and pictures coarser.
     bool Update(int atlasGeneration, float detail);
     void Collect();
+    void Forget();
     bool UpdateGroups();
     bool UpdatePlaces();
     /// Only what is not above the given object, if any.

@@ -92,6 +92,17 @@ Test: Area
     EXPECT_EQ(NameAt({360, 640}), "later");
 }
 
+/// It is asked as soon as it is there, before its next update.
+TEST_F(CanvasTest, OneThatWasOffHoldsNothingThatHasGone) {
+    SceneObject* menu = Build("Test: Area + Canvas order=5\n  row: Area w=100 h=100 + Box(go)\n");
+    EXPECT_EQ(NameAt({360, 640}), "row");
+    menu->Find("row")->Destroy();
+    menu->SetActive(false);
+    RunFrame();
+    menu->SetActive(true);
+    EXPECT_EQ(NameAt({360, 640}), "");
+}
+
 TEST_F(CanvasTest, GroupsMultiplyUnlessOneIgnoresItsParents) {
     SceneObject* test = Build(R"(
 Test: Area + CanvasGroup alpha=0.5 interactable=off

@@ -1,4 +1,6 @@
 #include "engine/storage/Preferences.h"
+#include "engine/ui/DropDown.h"
+#include "engine/ui/EventSystem.h"
 #include "engine/ui/ScrollView.h"
 #include "engine/ui/TextInput.h"
 #include "engine/ui/Toggle.h"
@@ -139,6 +141,16 @@ TEST_F(SettingsTests, AReportNeedsWords) {
     EXPECT_TRUE(send->IsInteractable());
     description->SetText("");
     EXPECT_FALSE(send->IsInteractable());
+}
+
+TEST_F(SettingsTests, TheCategoriesOfAReportOpenOverItsForm) {
+    const SceneObject* report = engine::Template::Instantiate("UserReporting", canvas);
+    Below(*report, "form")->SetActive(true);
+    auto* category = Below(*report, "category")->Get<engine::DropDown>();
+    category->SetOptions({"Problem", "Idea"});
+    category->SetOpen(true);
+    engine::RunFrame();
+    EXPECT_TRUE(engine::EventSystem::Main().CanBeTouched(*Below(*report, "list")->Child(2)));
 }
 
 }  // namespace
