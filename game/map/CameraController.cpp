@@ -31,6 +31,8 @@ constexpr float kHalfTile = 0.87f;     // across; along it is 1
 constexpr float kSlowestSquared = 0.0001f;
 constexpr float kSlowdown = 0.8f;  // in a fixed step
 constexpr float kZoomTime = 0.6f;
+constexpr float kTimeBack = 0.25f;  // who has closed a sheet taps again soon
+constexpr float kMemory = 0.5f;     // for a tile that he still saw on the way
 
 float SquaredLength(Vector3 v) { return Dot(v, v); }
 
@@ -206,21 +208,27 @@ void CameraController::ShowWithin(const GameEntity& cell, Rect part) {
 }
 
 void CameraController::StepAside(const GameEntity& cell, Rect part) {
-    const bool isInView = steppedFrom_ || Shows(cell, {0, 0, 1, 1});
+    constexpr Rect kInAndAroundTheWindow{-0.5f, -0.5f, 2, 2};  // a tile that its edge cuts can be tapped, too
+    const bool isNear = steppedFrom_ || Shows(cell, kInAndAroundTheWindow);
     const Vector3 from = steppedFrom_.value_or(pivot_->LocalPosition());
     ShowWithin(cell, part);
-    if (isInView) steppedFrom_ = from;
+    if (isNear) steppedFrom_ = from;
 }
 
 bool CameraController::StayAside() {
-    if (steppedFrom_) moveTween_.Kill();
-    return steppedFrom_.has_value();
+    const bool isOnItsWay = wayBack_.IsPlaying();
+    wayBack_.Kill();
+    return isOnItsWay;
 }
 
 void CameraController::StepBack() {
     if (!steppedFrom_) return;
     moveTween_.Kill();
-    moveTween_ = Tween::MoveLocal(pivot_.Get(), *steppedFrom_, kZoomTime).OnComplete([this] { steppedFrom_.reset(); });
+    wayBack_ = engine::Sequence(this)
+                   .Append(Tween::MoveLocal(pivot_.Get(), *steppedFrom_, kTimeBack))
+                   .Wait(kMemory)
+                   .OnComplete([this] { steppedFrom_.reset(); });
+    moveTween_ = wayBack_;
 }
 
 void CameraController::MoveTo(Vector3 position, Vector2 viewport) {

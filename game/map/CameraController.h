@@ -45,7 +45,7 @@ public:
     void ShowWithin(const GameEntity& cell, engine::Rect part);
     /// The same for as long as something covers the rest of the screen.
     void StepAside(const GameEntity& cell, engine::Rect part);
-    /// Ends the way back, wherever it has come to. Answers whether it is aside.
+    /// Ends the way back, wherever it has come to. Answers whether there was one.
     bool StayAside();
     /// Back to where it stood before it stepped aside, unless something else has moved it since.
     void StepBack();
@@ -93,7 +93,7 @@ private:
     engine::Vector3 panSpeed_;  // a sixtieth of a second's way
     bool isDragging_ = false;
     int moves_ = 0;
-    engine::Tween moveTween_, heightTween_;
+    engine::Tween moveTween_, heightTween_, wayBack_;  // the last one is the move while it goes back
     std::optional<engine::Vector3> steppedFrom_;  // a place of the pivot
 
     std::shared_ptr<const MyExplicitShape2> measured_;  // the map whose land the limits hold

@@ -2,6 +2,7 @@
 #include <array>
 #include <vector>
 
+#include "engine/input/Input.h"
 #include "engine/time/Clock.h"
 #include "engine/ui/Registered.h"
 #include "engine/ui/Selectable.h"
@@ -43,8 +44,26 @@ std::vector<Rect> Without(const Rect& thing, const std::vector<Rect>& parts) {
 /// follows.
 class MapBesideSheets final : public engine::View {
 public:
+    /// Before the map moves on: no tile slides away from under a finger.
+    void OnFrame() override {
+        constexpr float kUntilItsPanelOpens = 0.7f;
+        CameraController* camera = isAside_ || goesBack_ ? CameraController::Instance() : nullptr;
+        if (!camera) return;
+        if (std::ranges::any_of(engine::Input::Pointers(), &engine::Pointer::isDown)) return Stay(*camera);
+        if (!isAside_) return;
+        if (ui_->CurrentView()) {
+            waits_ = 0;
+        } else if (IsBecomingNew()) {
+            waits_ = kUntilItsPanelOpens;
+        } else if (waits_ > 0) {
+            waits_ -= engine::Clock::Main().UnscaledDelta();
+        } else {
+            isAside_ = false;
+            goesBack_ = true;
+            camera->StepBack();
+        }
+    }
     void OnLateFrame() override {
-        GoBackWhenClosed();
         const UiViewBehaviour* view = ui_->CurrentView();
         GameEntity* cell = nullptr;
         bool isToChoose = false;
@@ -64,7 +83,7 @@ public:
         CameraController* camera = cell && std::exchange(hasChanged_, false) ? CameraController::Instance() : nullptr;
         if (!camera) return;
         if (isNew) moves_ = camera->Moves();
-        if (std::exchange(goesBack_, false)) isAside_ = camera->StayAside();
+        Stay(*camera);
         const bool looksElsewhere = moves_ != camera->Moves() || (isToChoose && !camera->Shows(*cell, {0, 0, 1, 1}));
         if (looksElsewhere) return;
         const std::vector<Rect> parts = ClearParts();
@@ -87,15 +106,9 @@ public:
     }
 
 private:
-    void GoBackWhenClosed() {
-        constexpr float kPatience = 0.7f;
-        if (!isAside_) return;
-        const bool mayFollow = ui_->CurrentView() || IsBecomingNew();
-        waits_ = mayFollow ? kPatience : waits_ - engine::Clock::Main().UnscaledDelta();
-        if (waits_ > 0) return;
-        isAside_ = false;
-        goesBack_ = true;
-        if (CameraController* camera = CameraController::Instance()) camera->StepBack();
+    /// Ends the way back, wherever it has come to.
+    void Stay(CameraController& camera) {
+        if (std::exchange(goesBack_, false)) isAside_ = camera.StayAside();
     }
     /// Land that is being claimed, or built on: its panel opens by itself when that is done.
     static bool IsBecomingNew() {

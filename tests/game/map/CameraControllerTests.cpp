@@ -197,7 +197,7 @@ TEST_F(MapBesideSheet, NothingStandsOverTheSelectedTile) {
             Select(cell);
             const bool wasInView =
                 rig->Shows(*GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance()), {0, 0, 1, 1});
-            for (const float untilNext : {0.76f, 2.0f}) {  // the map has just set out on its way back, or is there
+            for (const float untilNext : {0.2f, 2.0f}) {  // the map has just set out on its way back, or is there
                 ui->ShowUpgradeView(0);
                 Wait(1);
                 ExpectSeen(cell);
@@ -207,6 +207,40 @@ TEST_F(MapBesideSheet, NothingStandsOverTheSelectedTile) {
             if (wasInView) ExpectNear(pivot->LocalPosition(), {}, 0.01f);  // where it was
             ui->Object().DestroyNow();
         }
+    }
+}
+
+/// He taps while the map goes back or has just arrived. A slow machine shows all of its way in one frame.
+TEST_F(MapBesideSheet, NoTileSlidesAwayFromUnderTheNextTap) {
+    Open(720, 1280);
+    const HexCoord first = CellUnder({0, 300});  // the window's edge cuts it
+    constexpr Vector2 kTouched{360, 100};        // what lies there is out of sight once the map is back
+    const struct {
+        float untilTap, untilPanel;
+    } kCases[] = {{0.05f, 0}, {0.15f, 0}, {0.5f, 0}, {0.05f, 0.3f}};
+    for (const auto& one : kCases) {
+        SCOPED_TRACE(one.untilTap + one.untilPanel);
+        Select(first);
+        ui->ShowUpgradeView(0);
+        Wait(1);
+        ui->HideCurrent();
+        Wait(one.untilTap);
+        const Vector3 touched = Under(kTouched);
+        const HexCoord next = CellUnder(kTouched);
+        InputScript tap("hold 360 1180 0.2");
+        while (!tap.IsDone()) {
+            tap.Step(1 / 60.0f);
+            RunFrame();
+        }
+        EXPECT_EQ(Under(kTouched), touched);
+        RunFrame(one.untilPanel);
+        Select(next);
+        ui->ShowUpgradeView(0);
+        Wait(1);
+        ExpectSeen(next);
+        ui->HideCurrent();
+        Wait(1);
+        ExpectNear(pivot->LocalPosition(), {}, 0.01f);
     }
 }
 
