@@ -93,7 +93,8 @@ private:
     engine::Vector3 panSpeed_;  // a sixtieth of a second's way
     bool isDragging_ = false;
     int moves_ = 0;
-    engine::Tween moveTween_, heightTween_, wayBack_;  // the last one is the move while it goes back
+    engine::Tween moveTween_, heightTween_;
+    engine::Tween wayBack_;                       // the move while it goes back
     std::optional<engine::Vector3> steppedFrom_;  // a place of the pivot
 
     std::shared_ptr<const MyExplicitShape2> measured_;  // the map whose land the limits hold

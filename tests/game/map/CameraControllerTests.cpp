@@ -215,9 +215,7 @@ TEST_F(MapBesideSheet, NoTileSlidesAwayFromUnderTheNextTap) {
     Open(720, 1280);
     const HexCoord first = CellUnder({0, 300});  // the window's edge cuts it
     constexpr Vector2 kTouched{360, 100};        // what lies there is out of sight once the map is back
-    const struct {
-        float untilTap, untilPanel;
-    } kCases[] = {{0.05f, 0}, {0.15f, 0}, {0.5f, 0}, {0.05f, 0.3f}};
+    const struct { float untilTap, untilPanel; } kCases[] = {{0.05f, 0}, {0.15f, 0}, {0.5f, 0}, {0.05f, 0.3f}};
     for (const auto& one : kCases) {
         SCOPED_TRACE(one.untilTap + one.untilPanel);
         Select(first);
