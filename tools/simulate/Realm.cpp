@@ -165,6 +165,11 @@ void Realm::Refresh() {
         fetched_[category] = made[category] > 0 ? 1 - waiting[category] / made[category] : 1;
     }
 
+    // Behind the last castle level only the next reset counts: all goods, and the land that food buys.
+    if (castle >= FindTech("Tech.Castle")->LevelUnlock.back()) {
+        weight = {1, 0.5, 0.5};
+        return;
+    }
     // What the next castle level waits for counts most; food always buys land.
     const Amounts price = GetKind(Castle).UpgradeCost(castle, 1);
     Amounts seconds;
