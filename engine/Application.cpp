@@ -54,9 +54,11 @@ std::filesystem::path DataHome() {
 /// The player's own folder for this game, which nobody else may read.
 std::filesystem::path HomeFor(const std::string& name) {
     const std::filesystem::path folder = DataHome() / name;
-    std::filesystem::create_directories(folder);
     std::error_code error;
+    std::filesystem::create_directories(folder, error);
     std::filesystem::permissions(folder, std::filesystem::perms::owner_all, error);
+    if (access(folder.c_str(), W_OK | X_OK) != 0)
+        throw std::runtime_error("The game cannot be kept in " + folder.string() + "; name another folder with --data");
     return folder;
 }
 
