@@ -57,15 +57,14 @@ int64_t NeutralVillageQuestTools::GetSlotTimeLeft(Contexts& contexts, const Game
 
 float NeutralVillageQuestTools::QuestPercentDone(Contexts& contexts, const GameEntity& center) {
     const GovernorQuestState::I* quest = GetQuestState(contexts, center);
-    const GameMetaStateEntity* const governor = quest ? GetEphemeralGovernor(contexts, center) : nullptr;
-    if (!governor || !center.hasResourceTable()) return 0;
-    // Somebody else may have come since, who wants other goods.
-    const ResourceType category = GovernorTools::GetGovernorResourceType(*governor);
-    const double demand = quest->Cost[category];
-    if (!(demand > 0)) return 0;
+    if (!quest || quest->Cost.IsEmpty() || !center.hasResourceTable()) return 0;
     ResourceList delivered = center.resourceTable().Amount.Copy();
     ResourceTools::SummarizeVirtualInPlace(delivered);
-    return static_cast<float>(std::min(1.0, delivered[category] / demand));
+    const float share = EconomyUtils::CanPayPercent(quest->Cost, delivered);
+    if (share >= 1) return 1;  // whoever is on offer by now
+    // Somebody else may have come since, who wants other goods.
+    const GameMetaStateEntity* const governor = GetEphemeralGovernor(contexts, center);
+    return governor && quest->Cost[GovernorTools::GetGovernorResourceType(*governor)] > 0 ? share : 0;
 }
 
 bool NeutralVillageQuestTools::IsQuestComplete(Contexts& contexts, const GameEntity& center) {

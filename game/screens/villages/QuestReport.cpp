@@ -6,7 +6,6 @@
 #include "game/entities/Contexts.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/rules/analytics/VillageEvents.h"
-#include "game/rules/governors/GovernorTools.h"
 #include "game/rules/prestige/PrestigeExtension.h"
 #include "game/rules/prestige/RunPrestige.h"
 #include "game/rules/villages/NeutralVillageQuestTools.h"
@@ -22,7 +21,7 @@ QuestReport::QuestReport(Contexts& contexts, const GameEntity& center) {
     const GameMetaStateEntity* const governor = quest ? GetEphemeralGovernor(contexts, center) : nullptr;
     if (!governor) return;
     constexpr double kDay = 86400;
-    const double price = std::max(1.0, quest->Cost[GovernorTools::GetGovernorResourceType(*governor)]);
+    const double price = std::max(1.0, quest->Cost.Sum());
     pricePerSecond_ = price / kDay;
     intakePerSecond_ = VillageIntakeStatsExtensions::GetMaxVillageIntakeForSlotAndClass(
         *contexts.gameMetaState, quest->MapId, quest->SlotId,

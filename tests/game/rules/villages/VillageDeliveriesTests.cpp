@@ -3,6 +3,7 @@
 #include "game/rules/devtools/Kingdom.h"
 #include "game/rules/governors/GovernorTime.h"
 #include "game/rules/governors/GovernorTools.h"
+#include "game/rules/governors/GovernorTransactions.h"
 #include "game/rules/prestige/GameReset.h"
 #include "game/rules/villages/NeutralVillageQuestTools.h"
 #include "game/rules/villages/VillageDeliveries.h"
@@ -128,6 +129,24 @@ TEST_F(VillageDeliveries, WhatWasWonOutlivesAllResetsAlsoAfterItsTime) {
         realm.PlayFrames(2);
     }
     EXPECT_TRUE(ClaimReward(realm.contexts, Village(2)));
+}
+
+TEST_F(VillageDeliveries, StayWonWhenTheFirstGovernorWasFetchedElsewhere) {
+    GameEntity& first = Village(1);
+    ASSERT_TRUE(StartQuest(realm.contexts, first));
+    GovernorQuestState::I& quest = *GetQuestState(realm.contexts, first);
+    first.resourceTable().Amount.AddResources(quest.Cost);
+    ASSERT_TRUE(
+        TransactionTools::MakeGovernorPermanent(meta, *GovernorTools::GetEphemeralGovernor(meta, 1, 1, 0), false));
+    while (QuestResourceType(meta, 0, 1, 0) == quest.Cost.begin()->T) {  // until somebody wants other goods
+        ++quest.Seed;
+        meta.DestroyEntity(GetEphemeralGovernor(realm.contexts, first));
+    }
+    first.ReplaceResourceTable(first.resourceTable());
+    realm.PlayFrames(1);
+    EXPECT_FALSE(IsQuestActive(first)) << "it has enough";
+    EXPECT_GT(VillageTools::VillageCenterFreeTiles(realm.contexts, &first), 0);
+    EXPECT_TRUE(ClaimReward(realm.contexts, first));
 }
 
 TEST_F(VillageDeliveries, BeginAnewWhenSomebodyElseWantsOtherGoods) {
