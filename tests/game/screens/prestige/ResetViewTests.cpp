@@ -96,6 +96,12 @@ TEST_F(ResetView, TheSumIsRightAtOnceAndFitsHoweverLargeItIs) {
     shown.LandCount *= 80;
     contexts->viewModel->ReplacePrestigeGainedOnReset(shown);
     ExpectInPlace();
+
+    NumberExt::SetScientificNotation(false);
+    contexts->gameMetaState->ReplaceTotalResourcesCollectedInRun({{ResourceType::Food, 1.8e38}});
+    view->Get<UiViewBehaviour>()->OnPreShow();
+    view->Get<UiViewBehaviour>()->OnPreShow();  // the counters begin where he saw them last
+    ExpectInPlace();
 }
 
 TEST_F(ResetView, TheQuestionFitsIntoAnyWindow) {
