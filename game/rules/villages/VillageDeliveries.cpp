@@ -151,6 +151,7 @@ bool NeutralVillageQuestTools::ClaimReward(Contexts& contexts, GameEntity& cente
     EmptyStock(center);
     ClearQuestState(contexts, center);
     ExecuteClaimNeutralVillageForPlayer(contexts, center);
+    ContextsExt::NotePlayersAct(contexts);
     return true;
 }
 

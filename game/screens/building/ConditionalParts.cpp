@@ -4,6 +4,7 @@
 #include "engine/ui/Toggle.h"
 #include "game/content/Production.h"
 #include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/lib/Text.h"
 #include "game/rules/governors/GovernorBoosts.h"
@@ -80,7 +81,9 @@ public:
     void OnCreated() override {
         Listen(button_->Clicked(), [this] {
             GameEntity* cell = SelectedCell();
-            if (IsBoosted(cell)) GridEntityExt::RemoveRemoteVillageBoost(*cell);
+            if (!IsBoosted(cell)) return;
+            GridEntityExt::RemoveRemoteVillageBoost(*cell);
+            ContextsExt::NotePlayersAct(Contexts::sharedInstance());
         });
     }
 

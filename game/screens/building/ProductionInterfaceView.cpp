@@ -7,6 +7,7 @@
 #include "engine/ui/Registered.h"
 #include "engine/ui/Selectable.h"
 #include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
@@ -100,6 +101,7 @@ private:
         Contexts& contexts = Contexts::sharedInstance();
         GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts);
         if (!cell || !cell->hasResourceProducer() || !GameRules::IsProductionBoostTapAllowed(cell)) return;
+        ContextsExt::NotePlayersAct(contexts);
         if (!cell->isResourceProducerAutoStart() && !cell->hasTimestamp()) {
             GridEntityExt::AddWaitWithTimestamp(*cell, *contexts.game, cell->resourceProducer().CycleTime);
             return;

@@ -4,6 +4,7 @@
 #include "game/entities/CellStateChangeGroupObserver.h"
 #include "game/entities/CellStateTools.h"
 #include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
 #include "game/entities/RenderContext.h"
@@ -44,6 +45,7 @@ public:
             } else {
                 CellStateTools::RemoveCellStateFlags(*cell, CellStates::HasCellBookmark);
             }
+            ContextsExt::NotePlayersAct(Contexts::sharedInstance());
         });
     }
 

@@ -4,6 +4,7 @@
 #include "engine/ui/Selectable.h"
 #include "game/content/Production.h"
 #include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
@@ -77,7 +78,9 @@ private:
         return cell.isPlayerOwned() && GameRules::IsResourceTapAllowed(&cell) && Growing(cell) != ResourceType::Count;
     }
     void Press(const GameEntity& cell) override {
-        EconomyUtils::GenerateTapResource(Contexts::sharedInstance(), GridEntityExt::GetCellPosition(cell));
+        Contexts& contexts = Contexts::sharedInstance();
+        EconomyUtils::GenerateTapResource(contexts, GridEntityExt::GetCellPosition(cell));
+        ContextsExt::NotePlayersAct(contexts);
     }
     void Describe(const GameEntity& cell) override {
         label_->SetText(T("Button/Gather", Res::ResTypeToRichText(Growing(cell))));
