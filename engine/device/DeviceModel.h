@@ -5,5 +5,7 @@ namespace engine {
 
 /// What the maker calls this machine; "PC" where nobody says.
 std::string DeviceModel();
+/// Tells machines of one model apart, and nothing more about them. Empty where the system has no id of its own.
+std::string MachineMark();
 
 }  // namespace engine

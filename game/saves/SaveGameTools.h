@@ -63,7 +63,7 @@ void RememberHardReset();
 bool DidHardReset();
 void ForgetHardReset();
 
-/// Five characters that tell this device from the player's others.
+/// Five characters that tell this device from the player's others, also when the data folder was copied from one.
 std::string GetDeviceId();
 void ResetDeviceId();
 

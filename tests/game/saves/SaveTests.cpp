@@ -2,6 +2,7 @@
 #include <fstream>
 
 #include "engine/base/Random.h"
+#include "engine/device/DeviceModel.h"
 #include "engine/scene/Scenes.h"
 #include "engine/storage/Encoding.h"
 #include "game/entities/ResourceCollectorsContext.h"
@@ -359,12 +360,23 @@ TEST_F(Saves, KeepTheFirstOneOfThisVersion) {
     SaveGameTools::BackupSave();
     EXPECT_EQ(Stored("bak_save5"), first);
     EXPECT_FALSE(engine::Preferences::Main().Has("bak_save3"));
+}
 
-    const std::string id = SaveGameTools::GetDeviceId();
-    EXPECT_EQ(id.size(), 5u);
-    EXPECT_EQ(SaveGameTools::GetDeviceId(), id);
-    Store("SaveSystem.DeviceModel", "another");
-    EXPECT_NE(SaveGameTools::GetDeviceId(), id);
+TEST_F(Saves, ACopiedFolderIsAnotherDeviceOnAnotherMachine) {
+    const bool hasName = !engine::MachineMark().empty();
+    const struct {
+        const char *key, *noted;
+        bool isAnother;
+    } rows[] = {{"SaveSystem.DeviceModel", "another", true},
+                {"SaveSystem.Machine", "another", hasName},
+                {"SaveSystem.Machine", "", false}};  // an earlier version did not note it
+    for (const auto& [key, noted, isAnother] : rows) {
+        const std::string id = SaveGameTools::GetDeviceId();
+        EXPECT_EQ(id.size(), 5u);
+        Store(key, noted);
+        EXPECT_EQ(SaveGameTools::GetDeviceId() != id, isAnother) << key << " " << noted;
+    }
+    EXPECT_EQ(Stored("SaveSystem.Machine"), engine::MachineMark());
 }
 
 }  // namespace
