@@ -391,7 +391,8 @@ bool AwsUplink::ChangeSavegamePassword(std::optional<std::string> password) {
     PutSaveIntoDataset();
     SetState(InitState::NeedSync);
     Secrets().SetInt(UplinkKeys::kPasswordChanged, 1);
-    for (const char* key : {UplinkKeys::kUploadedTo, UplinkKeys::kSignedInAt}) Secrets().Delete(key);
+    Secrets().Delete(UplinkKeys::kUploadedTo);
+    if (!password) Secrets().Delete(UplinkKeys::kSignedInAt);  // a new game begins, which is the player's
     AdoptSave(saveId_, savePw_);
     return true;
 }

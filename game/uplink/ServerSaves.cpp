@@ -233,7 +233,15 @@ engine::Routine ServerSaves::Replace(std::shared_ptr<const LoadGameResponseData>
     co_await engine::Until(
         [] { return !IsThere(GameEventsMatcher::GameLoadedEvent) && !IsThere(GameEventsMatcher::ResetGameEvent); });
     if (slot != Slot()) co_return;  // the player has signed in or out meanwhile, or chosen another game
-    MakeRoomFor(*answer, *save);
+    if (PlayersGame::IsOwnRunning(Game())) {
+        PlayersGame::PutOwnAside(Game());
+    } else if (IsWorthKeeping(*answer, *save->game)) {
+        const bool isKept = keptActs_.has_value();
+        KeepBeside();
+        // Once more: that is answered only when the backend has kept the running game. Whoever plays on meanwhile is
+        // not waited for again.
+        if (!isKept) co_return ForceDownloadServerSave(false);
+    }
     Game().gameEvents->CreateEntity()->AddLoadCustomGameEvent(answer->SaveGame, answer->VersionId, answer->Time,
                                                               answer->ReapplyCheckpoint, std::move(save));
     LogAction("DownloadedSave.EventPosted");
@@ -242,12 +250,11 @@ engine::Routine ServerSaves::Replace(std::shared_ptr<const LoadGameResponseData>
     keptActs_.reset();
 }
 
-/// What the player did while the other game was on its way must not be lost either.
-void ServerSaves::MakeRoomFor(const LoadGameResponseData& answer, const UnpackedSave& save) {
-    if (PlayersGame::IsOwnRunning(Game())) return PlayersGame::PutOwnAside(Game());
-    if (!CreateNewQuestsSystem::IsTutorialComplete(Game())) return;
-    const bool hasActed = GameSaveSystem::EnsureSaveGameInfo(Game()).UnsentActs > keptActs_.value_or(0);
-    if (hasActed || (!keptActs_ && (IsAheadOf(answer, *save.game) || HasLeftOut(answer, *save.game)))) KeepBeside();
+/// Whether the running game has something that neither the other one nor the backend has.
+bool ServerSaves::IsWorthKeeping(const LoadGameResponseData& other, const SaveGame& save) const {
+    if (!CreateNewQuestsSystem::IsTutorialComplete(Game())) return false;
+    if (GameSaveSystem::EnsureSaveGameInfo(Game()).UnsentActs > keptActs_.value_or(0)) return true;
+    return !keptActs_ && (IsAheadOf(other, save) || HasLeftOut(other, save));
 }
 
 void ServerSaves::TellWhoseGameRuns(const std::string& device, bool isOwnKept) {

@@ -11,6 +11,7 @@
 namespace game {
 
 class Contexts;
+class SaveGame;
 class UnpackedSave;
 
 /// Sees to it that the running game and the one that the backend keeps are the same: where another machine has played
@@ -37,7 +38,7 @@ private:
     void AskWhoHasPlayed();
     void BringOwnBack();
     void KeepBeside();
-    void MakeRoomFor(const LoadGameResponseData& answer, const UnpackedSave& save);
+    bool IsWorthKeeping(const LoadGameResponseData& other, const SaveGame& save) const;
     void OnDownloadedSavegame(const Request& request, const RequestError& error, bool dueToError);
     void Unpack(std::shared_ptr<const LoadGameResponseData> answer);
     engine::Routine Replace(std::shared_ptr<const LoadGameResponseData> answer, std::shared_ptr<UnpackedSave> save,

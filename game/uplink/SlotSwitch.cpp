@@ -59,6 +59,7 @@ void SlotSwitch::Start(Contexts& contexts, const std::string& password, Then the
                 [this, &contexts, number, answer, then, fail](const SaveText::Reading& reading) {
                     if (number != last_) return;  // the player has chosen again
                     if (!reading.save) return fail(reading.damage);
+                    if (PlayersGame::IsOwnRunning(contexts)) PlayersGame::PutOwnAside(contexts);
                     const std::string running = RuntimeId(contexts);
                     contexts.gameEvents->CreateEntity()->AddLoadCustomGameEvent(
                         answer->SaveGame, answer->VersionId, answer->Time, answer->ReapplyCheckpoint, reading.save);

@@ -1,7 +1,9 @@
+#include "game/entities/ContextsExt.h"
 #include "game/lib/CompressionUtil.h"
 #include "game/lib/Notices.h"
 #include "game/rules/economy/network/SolveProblem.h"
 #include "game/saves/SaveGameInfoExt.h"
+#include "game/uplink/PlayersGame.h"
 #include "game/uplink/SaveToCloudSystem.h"
 #include "game/uplink/ServerSaves.h"
 #include "game/uplink/SlotSwitch.h"
@@ -297,6 +299,50 @@ TEST_F(SaveToCloudTests, WhoHadSignedInWithAnEarlierVersionLosesNothingToAnother
     ServerSaves::Instance()->CheckForSavegameConflict(login);
     Play(2);
     EXPECT_EQ(saves, 1);
+}
+
+TEST_F(SaveToCloudTests, AGameThatTheBackendHasForgottenMakesWayOnceItIsKept) {
+    GameMetaStateContext& meta = *contexts().gameMetaState;
+    meta.ReplaceQuestCompletedState({{"NQ_END"}});
+    meta.ReplacePrestige(1);
+    KeepOnServer("20270203T04050699");
+    meta.ReplacePrestige(7);
+    Info().VersionId = "20270203T04050600";
+    LoginResponseData login;
+    login.SaveGameDeviceId = "other";
+    login.SaveGameVersionCode = onServer.VersionId;
+
+    backend.answers = {{}, [](const auto&) { return BackendReply{500, "gone"}; }};
+    ServerSaves::Instance()->CheckForSavegameConflict(login);
+    Play(5);
+    EXPECT_THAT(backend.answers, IsEmpty());
+    EXPECT_EQ(meta.prestige().Value, 7);
+
+    saves = 0;
+    ServerSaves::Instance()->CheckForSavegameConflict(login);
+    for (int act = 0; act < 20; ++act) {
+        ContextsExt::NotePlayersAct(contexts());
+        Play(0.25);
+    }
+    EXPECT_EQ(meta.prestige().Value, 1);
+    EXPECT_EQ(saves, 3) << "before and after the second download, and the game that was loaded";
+}
+
+TEST_F(SaveToCloudTests, TheOwnGameComesBackWhicheverOfThePlayersGamesWasLoaded) {
+    GameMetaStateContext& meta = *contexts().gameMetaState;
+    meta.ReplacePrestige(1);
+    KeepOnServer("20270203T04050699");
+    meta.ReplacePrestige(7);
+    key = std::string(32, 'a');
+    AccountHandler::Instance()->GplayLogin(true, false);
+    Play(10);
+    SlotSwitch slots;
+    slots.Start(contexts(), "22222222", [](const std::string& problem) { EXPECT_EQ(problem, ""); });
+    Play(10);
+    EXPECT_EQ(meta.prestige().Value, 1);
+    EXPECT_TRUE(PlayersGame::BringOwnBack(contexts()));
+    const StoredGame own;
+    EXPECT_EQ(own.contexts.gameMetaState->prestige().Value, 7);
 }
 
 TEST_F(SaveToCloudTests, WhatGoesWrongIsReportedWithTheGameAsItWas) {
