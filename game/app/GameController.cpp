@@ -204,16 +204,19 @@ void GameController::SaveImmediate() {
 
 bool GameController::IsFinishing() {
     constexpr int kMostFarewells = 2;  // what was on its way already may lack his last act
-    if (!IsRunning()) return false;
-    if (farewells_ == 0) SaveImmediate();
+    if (!IsRunning() || !AwsUplink::DeviceIsOnline()) return false;
     AppStateContext& appState = *contexts_->appState;
-    if (appState.isCloudSaveUnderWay()) {
-        lastSaveTime_ = kNever;  // the last save holds the answer, too
-        return true;
+    if (!appState.isCloudSaveUnderWay()) {
+        if (farewells_ == kMostFarewells) return false;
+        ++farewells_;
+        return SaveToCloudSystem::SendLastActs(*contexts_) && appState.isCloudSaveUnderWay();
     }
-    if (farewells_ == kMostFarewells) return false;
-    ++farewells_;
-    return SaveToCloudSystem::SendLastActs(*contexts_) && appState.isCloudSaveUnderWay();
+    if (farewells_ == 0) {
+        ++farewells_;
+        SaveImmediate();
+    }
+    lastSaveTime_ = kNever;  // the last save holds the answer, too
+    return true;
 }
 
 void GameController::LeaveOnBackKey() {

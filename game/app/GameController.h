@@ -70,7 +70,7 @@ private:
     std::unique_ptr<Feature> systems_;
     double time_ = 0;         // the game clock, with what its component's float cannot hold
     float lastSaveTime_ = 0;  // of the engine's clock
-    int farewells_ = 0;       // saves for the server since the player left
+    int farewells_ = 0;       // saves since the player left
     std::optional<engine::DateTimeOffset> lastUpdateHint_;
     bool running_ = false, hadAnException_ = false;
     std::string exceptionMessage_;

@@ -149,8 +149,7 @@ void SaveToCloudSystem::SaveWhenDue() {
 }
 
 bool SaveToCloudSystem::SendLastActs(Contexts& contexts) {
-    if (!IsServerBehind(contexts) || !AwsUplink::DeviceIsOnline()) return false;
-    if (!IsWorthIt(contexts) || !MayGoByItself(contexts)) return false;
+    if (!IsServerBehind(contexts) || !IsWorthIt(contexts) || !MayGoByItself(contexts)) return false;
     contexts.appState->isForceCloudSyncAfterNextLocalSave(true);
     return GameSaveSystem::Save(contexts, GameSaveSystem::On::ThisThread);
 }

@@ -18,6 +18,7 @@
 #include "game/rules/prestige/GameReset.h"
 #include "game/saves/GameSaveSystem.h"
 #include "game/screens/start/CrashUiView.h"
+#include "game/uplink/BackendChoice.h"
 #include "tests/game/ContentFolder.h"
 #include "tests/game/app/WholeGame.h"
 
@@ -131,6 +132,24 @@ TEST_F(KeptGame, GoesOnWhereAKingdomIsAskedFor) {
     BeginWithKingdom(30);
     EXPECT_EQ(Land(), 10);
     EXPECT_EQ(engine::Log::ExceptionCount(), exceptions);
+}
+
+TEST_F(KeptGame, IsSavedOnceWhileItWaitsForAServer) {
+    BeginWithKingdom(10);
+    int saves = 0;
+    const engine::Subscription listening = Contexts::sharedInstance()
+                                               .gameEvents->GetGroup(GameEventsMatcher::GameSavedEvent)
+                                               ->OnEntityAdded.Subscribe([&saves](auto&&...) { ++saves; });
+    BackendChoice::SetBuiltIn([](const BackendRequest&) { return BackendReply(); });
+    Contexts::sharedInstance().appState->isCloudSaveUnderWay(true);
+    for (int frame = 0; frame < 24; ++frame) engine::RunFrame(0.25);  // who leaves at once has nothing to save
+    for (int frame = 0; frame < 300; ++frame) {
+        EXPECT_TRUE(GameController::Instance()->IsFinishing());
+        engine::RunFrame(1.0 / 60);
+    }
+    EXPECT_EQ(saves, 1);
+    BackendChoice::SetBuiltIn({});
+    EXPECT_FALSE(GameController::Instance()->IsFinishing()) << "without a network";
 }
 
 TEST_F(KeptGame, BreaksTwiceAndThenGoesOnFromAnOlderSaveOrAnew) {
