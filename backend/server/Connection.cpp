@@ -4,6 +4,7 @@
 #include <netinet/in.h>
 #include <poll.h>
 #include <sys/socket.h>
+#include <thread>
 #include <utility>
 
 #include "backend/service/Service.h"
@@ -16,9 +17,12 @@ using std::chrono::steady_clock;
 constexpr size_t kLongestHeaders = size_t{64} << 10;
 constexpr size_t kMostWeight = size_t{512} << 20;
 constexpr size_t kPlace = size_t{256} << 10;  // what a connection weighs by itself, with its thread
+constexpr size_t kHeader = 120;               // what a header takes, though five bytes may bring it
 constexpr int kMostWorking = 4;               // a save takes many times its size while it is read
 constexpr size_t kFew = 3;                    // connections, as a game may have
 constexpr auto kMoment = std::chrono::milliseconds(250);
+// When the server ends: how long others may go on asking, and how long those of an address with many wait for a turn.
+constexpr auto kLastWords = std::chrono::seconds(5), kLastTurns = std::chrono::seconds(20);
 
 uint32_t IpOf(int socket) {
     sockaddr_in peer{};
@@ -41,6 +45,15 @@ void Connection::All::MakeRoom() {
 }
 
 void Connection::All::End() {
+    const auto isAnybodyAsking = [this] {
+        const std::lock_guard lock(mutex_);
+        return expected_ > 0 || std::ranges::any_of(open_, [](const Connection* each) {
+                   return each->step_ < Step::Waiting && !each->IsDropped();
+               });
+    };
+    const Time latest = steady_clock::now() + kLastWords;
+    while (isAnybodyAsking() && steady_clock::now() < latest) std::this_thread::sleep_for(kMoment / 10);
+
     isOver_ = true;
     const std::lock_guard lock(mutex_);
     for (const Connection* connection : open_) {
@@ -66,11 +79,15 @@ bool Connection::All::DropSlowest(Time begunBefore) {
         if (mayLeave && (!slowest || rank(*each) > rank(*slowest))) slowest = each;
     }
     if (!slowest) return false;
-    Weigh(*slowest, 0);
-    // Its thread finds out at the next byte, or at its turn.
-    shutdown(slowest->socket_, SHUT_RDWR);
-    if (slowest->step_ == Step::Waiting) slowest->turn_.release();
+    Drop(*slowest);
     return true;
+}
+
+void Connection::All::Drop(Connection& connection) {
+    Weigh(connection, 0);
+    // Its thread finds out at the next byte, or at its turn.
+    shutdown(connection.socket_, SHUT_RDWR);
+    if (connection.step_ == Step::Waiting) connection.turn_.release();
 }
 
 /// The addresses take turns, however many connections each has. The last turn is for those that have few.
@@ -86,6 +103,10 @@ void Connection::All::GiveTurns() {
             if (mayWork && (!next || rank(*each) < rank(*next))) next = each;
         }
         if (!next) return;
+        if (isOver_ && next->address_->open > kFew && next->end_ < steady_clock::now() - kLastTurns) {
+            Drop(*next);  // nobody holds up the end by asking much
+            continue;
+        }
         next->step_ = Step::Working;
         next->address_->lastTurn = ++turns_;
         ++working_;
@@ -115,9 +136,10 @@ void Connection::Begin(Step step, std::chrono::milliseconds patience) {
     end_ = steady_clock::now() + patience;
 }
 
-void Connection::BeginBody() {
+void Connection::BeginBody(size_t headers) {
     const std::lock_guard lock(all_.mutex_);
     Begin(Step::Body, all_.limits_.body);
+    if (!IsDropped()) all_.Weigh(*this, kPlace + bytes_ + headers * kHeader);
 }
 
 bool Connection::BeginWork() {
@@ -166,7 +188,7 @@ bool Connection::MayRead() {
 bool Connection::HasRead(size_t bytes) {
     const std::lock_guard lock(all_.mutex_);
     bytes_ += bytes;
-    Hold(bytes);
+    Hold(step_ == Step::Headers ? bytes * kHeader / 5 : bytes);  // until it is known how many headers they are
     const size_t most = kLongestHeaders + (step_ == Step::Headers ? 0 : Service::kLargestBody);
     if (bytes_ > most || IsDropped()) isOver_ = true;
     return !isOver_;

@@ -46,6 +46,7 @@ public:
         };
         void Weigh(Connection& connection, size_t weight);
         bool DropSlowest(Time begunBefore);
+        void Drop(Connection& connection);
         void GiveTurns();
 
         const Limits limits_;
@@ -62,7 +63,7 @@ public:
     Connection(All& all, int socket);
     ~Connection();
 
-    void BeginBody();
+    void BeginBody(size_t headers);
     /// Waits until the server has time for this one. False when nobody waits for the answer any more.
     bool BeginWork();
     void BeginAnswer(size_t size);

@@ -1,6 +1,7 @@
 #include "backend/server/HttpsServer.h"
 
 #include <httplib.h>
+#include <latch>
 #include <pthread.h>
 #include <sys/mman.h>
 
@@ -13,8 +14,25 @@ namespace {
 int RefusalOf(const httplib::Request& request) {
     if (request.has_header("Content-Encoding") || request.has_header("Transfer-Encoding")) return 415;
     if (request.method != "GET" && !request.has_header("Content-Length")) return 411;
-    if (request.has_header("Range")) return 416;  // each of thousands of parts could be the whole answer
+    if (request.is_multipart_form_data()) return 415;  // one line of it can take a minute
+    if (request.target.size() > 100) return 414;       // the library compares it in steps that nest, and stay so
+    if (request.has_header("Range")) return 416;       // each of thousands of parts could be the whole answer
     return 0;
+}
+
+/// With fewer places where the system allows fewer threads: the library would wait for ever for one that it lacks.
+Connection::Limits Possible(Connection::Limits limits) {
+    constexpr size_t kFewest = 8, kOthers = 8;
+    std::latch end(1);
+    std::vector<std::jthread> tried;
+    try {
+        while (tried.size() < limits.places + kOthers) tried.emplace_back([&end] { end.wait(); });
+    } catch (const std::exception&) {
+        limits.places = std::min(limits.places, tried.size() / 2);  // others need threads as well, and memory
+    }
+    end.count_down();
+    if (limits.places < kFewest) throw std::runtime_error("The system allows the server too few threads");
+    return limits;
 }
 
 /// Gives back what the thread has used of its stack. The library needs megabytes of it to read one long line.
@@ -43,7 +61,7 @@ public:
         });
     }
     void on_idle() override { all_.MakeRoom(); }
-    void shutdown() override { threads_.shutdown(); }
+    void shutdown() override { all_.End(), threads_.shutdown(); }
 
 private:
     Connection::All& all_;
@@ -91,10 +109,11 @@ std::string CredentialsOf(const httplib::Request& request) {
 
 HttpsServer::HttpsServer(const ServerKey& key, game::Backend backend, Connection::Limits limits)
     : backend_(std::move(backend)),
-      connections_(limits),
+      connections_(Possible(limits)),
       server_(std::make_unique<httplib::SSLServer>(key.Certificate(), key.PrivateKey())) {
     if (!server_->is_valid()) throw std::runtime_error("The server cannot use its key");
     SSL_CTX_set_app_data(server_->ssl_context(), &connections_);
+    SSL_CTX_set1_groups_list(server_->ssl_context(), "X25519:P-256");  // others cost several times as much
     SSL_CTX_set_info_callback(server_->ssl_context(), OnHandshake);
     server_->new_task_queue = [this] { return new Places(connections_); };
     server_->set_idle_interval(0, 100'000);
@@ -107,7 +126,7 @@ HttpsServer::HttpsServer(const ServerKey& key, game::Backend backend, Connection
     server_->set_keep_alive_max_count(1);  // what a refused or unread body leaves behind would be the next request
     server_->set_payload_max_length(Service::kLargestBody);
     server_->set_pre_routing_handler([](const httplib::Request& request, httplib::Response& response) {
-        ConnectionOf(request).BeginBody();
+        ConnectionOf(request).BeginBody(request.headers.size());
         response.status = RefusalOf(request);
         if (response.status == 0) return response.status = -1, httplib::Server::HandlerResponse::Unhandled;
         response.set_header("Connection", "close");
@@ -139,10 +158,12 @@ int HttpsServer::Open(int port) {
     return opened;
 }
 
-void HttpsServer::Serve() { server_->listen_after_bind(); }
+void HttpsServer::Serve() {
+    if (!server_->listen_after_bind()) throw std::runtime_error("The server can take no more connections");
+}
 void HttpsServer::Stop() {
+    connections_.End();  // the library would finish none that has only begun
     server_->stop();
-    connections_.End();
 }
 
 }  // namespace backend

@@ -80,6 +80,14 @@ BackendReply Service::operator()(const game::BackendRequest& request) {
     }
 }
 
+void Service::Open() {
+    try {
+        store_.Do([](const Store::Tables&) { return true; });
+    } catch (const std::exception& problem) {  // SQLite does not say which of its files it means
+        throw std::runtime_error(settings_.file.string() + "* cannot be used: " + problem.what());
+    }
+}
+
 /// A key is as good as any other: it needs no earlier meeting.
 BackendReply Service::Identify(const std::string& body) {
     const std::string secret = Deserialize<game::CustomIdentityRequest>(body).GServerAuthCode;

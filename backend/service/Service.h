@@ -32,6 +32,8 @@ public:
         : settings_(std::move(settings)), store_(settings_.file, settings_.newKey, settings_.readers) {}
 
     game::BackendReply operator()(const game::BackendRequest& request);
+    /// Opens the file, as the first call does otherwise. Throws when it cannot be used.
+    void Open();
 
     static constexpr size_t kLargestBody = size_t{4} << 20;
     /// Requests of one call, however long they take. No game sends more that belong together, such as a save that is to

@@ -2,6 +2,8 @@
 #include <gtest/gtest.h>
 #include <httplib.h>
 #include <netinet/in.h>
+#include <sched.h>
+#include <sys/resource.h>
 #include <sys/socket.h>
 #include <unistd.h>
 
@@ -137,6 +139,55 @@ TEST_F(HttpsServerThreadTests, WhoHasAskedIsAnsweredBeforeTheEnd) {
     });
     const std::jthread end([&] { asked.Wait(), server.Stop(); });
     EXPECT_TRUE(Connect(server)->Get("/"));
+}
+
+TEST_F(HttpsServerThreadTests, WhoIsStillAskingMayFinishBeforeTheEnd) {
+    RunningServer server(folder, SayHere);
+    engine::ResetEvent asking{engine::ResetEvent::Kind::Manual};
+    const std::jthread end([&] { asking.Wait(), server.Stop(); });
+    const auto send = [&asking](size_t, size_t, httplib::DataSink& sink) {
+        asking.Set();
+        return usleep(200'000), sink.write("a", 1);
+    };
+    EXPECT_TRUE(Connect(server)->Put("/", 2, send, "text/plain"));
+}
+
+TEST_F(HttpsServerThreadTests, FewThreadsServeAsWell) {
+    RunningServer server(folder, SayHere);
+    server.Stop();
+    const auto serveWithFewThreads = [&] {
+        // Nobody else's threads count then, and root would have no limit.
+        if ((getuid() == 0 ? setuid(54321) : unshare(CLONE_NEWUSER)) != 0) _exit(2);
+        const rlimit threads{100, 100};
+        setrlimit(RLIMIT_NPROC, &threads);
+        server.Start();
+        _exit(Connect(server)->Get("/") ? 0 : 1);
+    };
+    EXPECT_EXIT(serveWithFewThreads(), testing::ExitedWithCode(0), "");
+}
+
+TEST_F(HttpsServerThreadTests, WhatWouldKeepTheLibraryBusyIsRefused) {
+    const RunningServer server(folder, SayHere);
+    const std::string form = "multipart/form-data; boundary=b";
+    EXPECT_EQ(Connect(server)->Put("/", "--b\r\n" + std::string(1000, 'a'), form)->status, 415);
+    EXPECT_EQ(Connect(server)->Get('/' + std::string(8000, 'a'))->status, 414);
+}
+
+/// Of so many at one address, while their headers arrive and then their bodies.
+size_t CountDropped(size_t callers, size_t headers, size_t bytesOfHeaders, size_t bytesOfBody) {
+    Connection::All all({});
+    std::vector<std::unique_ptr<Connection>> open;
+    for (size_t i = 0; i < callers; ++i) {
+        open.push_back(std::make_unique<Connection>(all, -1));
+        open.back()->HasRead(bytesOfHeaders);
+    }
+    for (const auto& each : open) each->BeginBody(headers);
+    return static_cast<size_t>(std::ranges::count_if(open, [&](auto& each) { return !each->HasRead(bytesOfBody); }));
+}
+
+TEST_F(HttpsServerThreadTests, ShortHeadersWeighWhatTheyTakeAndThoseOfPlayersLittle) {
+    EXPECT_GT(CountDropped(1000, 10'000, 60'000, 0), 500u) << "they would take more than a gigabyte";
+    EXPECT_EQ(CountDropped(1000, 10, 2000, 200'000), 0u) << "a proxy brings them all from one address";
 }
 
 TEST_F(HttpsServerThreadTests, WhoSendsAByteNowAndThenIsCutOff) {
