@@ -9,6 +9,7 @@
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
+#include "game/entities/InputContext.h"
 #include "game/map/CameraController.h"
 #include "game/widgets/RoomBesideSheet.h"
 #include "game/widgets/UiController.h"
@@ -44,12 +45,12 @@ std::vector<Rect> Without(const Rect& thing, const std::vector<Rect>& parts) {
 /// follows.
 class MapBesideSheets final : public engine::View {
 public:
-    /// Before the map moves on: no tile slides away from under a finger.
+    /// Before the map moves on.
     void OnFrame() override {
         constexpr float kUntilItsPanelOpens = 0.7f;
         CameraController* camera = isAside_ || goesBack_ ? CameraController::Instance() : nullptr;
         if (!camera) return;
-        if (std::ranges::any_of(engine::Input::Pointers(), &engine::Pointer::isDown)) return Stay(*camera);
+        if (IsPointedAt()) return Stay(*camera);
         if (!isAside_) return;
         if (ui_->CurrentView()) {
             waits_ = 0;
@@ -109,6 +110,11 @@ private:
     /// Ends the way back, wherever it has come to.
     void Stay(CameraController& camera) {
         if (std::exchange(goesBack_, false)) isAside_ = camera.StayAside();
+    }
+    /// No tile slides away from under a finger, or while a tutorial shows it.
+    static bool IsPointedAt() {
+        return Contexts::sharedInstance().input->isGridInputScrollDisabled() ||
+               std::ranges::any_of(engine::Input::Pointers(), &engine::Pointer::isDown);
     }
     /// Land that is being claimed, or built on: its panel opens by itself when that is done.
     static bool IsBecomingNew() {

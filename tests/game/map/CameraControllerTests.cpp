@@ -242,6 +242,20 @@ TEST_F(MapBesideSheet, NoTileSlidesAwayFromUnderTheNextTap) {
     }
 }
 
+TEST_F(MapBesideSheet, TheMapGoesBackOnceNoTutorialShowsATile) {
+    Open(720, 1280);
+    Select(CellUnder(PlaceOf("UpgradeView").Center()));
+    Wait(1);
+    const Vector3 aside = pivot->LocalPosition();
+    Contexts::sharedInstance().input->isGridInputScrollDisabled(true);
+    ui->HideCurrent();
+    Wait(1);
+    EXPECT_EQ(pivot->LocalPosition(), aside);
+    Contexts::sharedInstance().input->isGridInputScrollDisabled(false);
+    Wait(1);
+    ExpectNear(pivot->LocalPosition(), {}, 0.01f);
+}
+
 TEST_F(MapBesideSheet, TilesAtTheEdgesOfTheMapAreSeenToo) {
     for (const HexCoord corner : {HexCoord{-29, -27}, {29, -27}, {-29, 21}, {29, 21}}) {
         Open(1280, 800);
