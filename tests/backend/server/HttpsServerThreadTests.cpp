@@ -54,7 +54,7 @@ TEST_F(HttpsServerThreadTests, SilentClientsKeepNobodyAway) {
 
     server.Stop();
     char byte;
-    EXPECT_EQ(read(silent.back(), &byte, 1), 0) << "a server that ends waits for nobody";
+    EXPECT_EQ(read(silent.back(), &byte, 1), 0) << "a server that ends waits for nobody long";
     for (const int connection : silent) close(connection);
 }
 
@@ -153,7 +153,8 @@ TEST_F(HttpsServerThreadTests, WhoIsStillAskingMayFinishBeforeTheEnd) {
 }
 
 TEST_F(HttpsServerThreadTests, FewThreadsServeAsWell) {
-    RunningServer server(folder, SayHere);
+    RunningServer server(folder, SayHere, {.places = 1000});
+    EXPECT_TRUE(Connect(server)->Get("/"));
     server.Stop();
     const auto serveWithFewThreads = [&] {
         // Nobody else's threads count then, and root would have no limit.
@@ -192,11 +193,11 @@ TEST_F(HttpsServerThreadTests, ShortHeadersWeighWhatTheyTakeAndThoseOfPlayersLit
 
 TEST_F(HttpsServerThreadTests, WhoSendsAByteNowAndThenIsCutOff) {
     using std::chrono::milliseconds;
-    const RunningServer server(folder, SayHere, {.body = milliseconds(300)});
+    const RunningServer server(folder, SayHere, {.body = milliseconds(300), .places = 50});
     EXPECT_TRUE(SendSlowly(server, 1));
     EXPECT_FALSE(SendSlowly(server, 50));
 
-    const RunningServer other(folder, SayHere, {.headers = milliseconds(0)});
+    const RunningServer other(folder, SayHere, {.headers = milliseconds(0), .places = 50});
     EXPECT_FALSE(Connect(other)->Get("/"));
 }
 

@@ -9,7 +9,8 @@ namespace backend {
 /// A server on a thread of its own, under the same address for as long as the object lives.
 class RunningServer {
 public:
-    RunningServer(const std::filesystem::path& folder, game::Backend backend, Connection::Limits limits = {})
+    RunningServer(const std::filesystem::path& folder, game::Backend backend,
+                  Connection::Limits limits = {.places = 50})
         : key_(folder / "server.pem"), backend_(std::move(backend)), limits_(limits) {
         Start();
     }
