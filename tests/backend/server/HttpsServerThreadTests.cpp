@@ -161,6 +161,7 @@ TEST_F(HttpsServerThreadTests, FewThreadsServeAsWell) {
         if ((getuid() == 0 ? setuid(54321) : unshare(CLONE_NEWUSER)) != 0) _exit(2);
         const rlimit threads{100, 100};
         setrlimit(RLIMIT_NPROC, &threads);
+        alarm(100);  // else it would wait for ever
         server.Start();
         _exit(Connect(server)->Get("/") ? 0 : 1);
     };
@@ -174,21 +175,20 @@ TEST_F(HttpsServerThreadTests, WhatWouldKeepTheLibraryBusyIsRefused) {
     EXPECT_EQ(Connect(server)->Get('/' + std::string(8000, 'a'))->status, 414);
 }
 
-/// Of so many at one address, while their headers arrive and then their bodies.
-size_t CountDropped(size_t callers, size_t headers, size_t bytesOfHeaders, size_t bytesOfBody) {
+TEST_F(HttpsServerThreadTests, HeadersWeighWhatTheyTakeAndCutOffNobodyBehindAProxy) {
     Connection::All all({});
-    std::vector<std::unique_ptr<Connection>> open;
-    for (size_t i = 0; i < callers; ++i) {
-        open.push_back(std::make_unique<Connection>(all, -1));
-        open.back()->HasRead(bytesOfHeaders);
+    std::vector<std::unique_ptr<Connection>> open(1000);  // from one address
+    const auto countCutOff = [&] { return std::ranges::count_if(open, [](auto& each) { return !each->HasRead(0); }); };
+    for (auto& player : open) {
+        player = std::make_unique<Connection>(all, -1);
+        player->HasRead(17'000);  // with the headers comes the first of the body
+        player->BeginBody(10);
+        player->HasRead(200'000);
     }
-    for (const auto& each : open) each->BeginBody(headers);
-    return static_cast<size_t>(std::ranges::count_if(open, [&](auto& each) { return !each->HasRead(bytesOfBody); }));
-}
-
-TEST_F(HttpsServerThreadTests, ShortHeadersWeighWhatTheyTakeAndThoseOfPlayersLittle) {
-    EXPECT_GT(CountDropped(1000, 10'000, 60'000, 0), 500u) << "they would take more than a gigabyte";
-    EXPECT_EQ(CountDropped(1000, 10, 2000, 200'000), 0u) << "a proxy brings them all from one address";
+    EXPECT_EQ(countCutOff(), 0);
+    for (auto& each : open) each = std::make_unique<Connection>(all, -1);
+    for (auto& each : open) each->HasRead(60'000);
+    EXPECT_GT(countCutOff(), 500) << "short ones would take more than a gigabyte";
 }
 
 TEST_F(HttpsServerThreadTests, WhoSendsAByteNowAndThenIsCutOff) {
