@@ -96,7 +96,7 @@ void Serve(const Wishes& wishes) {
                                       std::error_code unknown;  // then all is as large as can be
                                       return std::filesystem::space(engine::Files::DataFolder(), unknown);
                                   }});
-    service.Open();
+    service.Open();  // else games would come, and every call fail
     backend::HttpsServer server(key, [&service](const game::BackendRequest& request) { return service(request); });
     const int port = server.Open(wishes.port);
     printf("Games find this server with\n  --server 'https://%s:%d#%s'\n", HostName().c_str(), port, key.Pin().c_str());

@@ -21,7 +21,7 @@ constexpr size_t kHeader = 120;               // what a header takes, though fiv
 constexpr int kMostWorking = 4;               // a save takes many times its size while it is read
 constexpr size_t kFew = 3;                    // connections, as a game may have
 constexpr auto kMoment = std::chrono::milliseconds(250);
-// When the server ends: how long others may go on asking, and how long those of an address with many wait for a turn.
+// When the server ends: how long callers may go on asking, and how long those of an address with many wait for a turn.
 constexpr auto kLastWords = std::chrono::seconds(5), kLastTurns = std::chrono::seconds(20);
 
 uint32_t IpOf(int socket) {

@@ -35,7 +35,8 @@ public:
         void Welcome() { --expected_; }
         /// When there are too many, those who say little leave: they have had a moment to say more.
         void MakeRoom();
-        /// From now on nothing is read from any of them. Who has asked still gets his answer.
+        /// Whoever is asking may finish within seconds; then nothing more is read from any of them. Who has asked still
+        /// gets his answer, unless his address asks so much that he waits for long.
         void End();
 
     private:
@@ -63,7 +64,7 @@ public:
     Connection(All& all, int socket);
     ~Connection();
 
-    void BeginBody(size_t headers);
+    void BeginBody(size_t headers);  // that have come
     /// Waits until the server has time for this one. False when nobody waits for the answer any more.
     bool BeginWork();
     void BeginAnswer(size_t size);

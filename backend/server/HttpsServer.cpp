@@ -6,6 +6,7 @@
 #include <sys/mman.h>
 
 #include "backend/service/Service.h"
+#include "engine/base/Log.h"
 
 namespace backend {
 namespace {
@@ -28,7 +29,8 @@ Connection::Limits Possible(Connection::Limits limits) {
     try {
         while (tried.size() < limits.places + kOthers) tried.emplace_back([&end] { end.wait(); });
     } catch (const std::exception&) {
-        limits.places = std::min(limits.places, tried.size() / 2);  // others need threads as well, and memory
+        limits.places = tried.size() / 2;  // others need threads as well, and memory
+        engine::Log::Warning("The system allows threads for " + std::to_string(limits.places) + " callers at once");
     }
     end.count_down();
     if (limits.places < kFewest) throw std::runtime_error("The system allows the server too few threads");

@@ -19,7 +19,8 @@ public:
 
     /// Answers the port, for 0 any that is free. Throws when it is taken.
     int Open(int port);
-    /// Serves until it is stopped, from any thread. Requests that are there by then are answered.
+    /// Serves until it is stopped, from any thread. Whoever is asking by then is answered. Throws when the system gives
+    /// it no more connections.
     void Serve();
     void Stop();  // does nothing before it serves
 
