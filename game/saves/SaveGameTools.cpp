@@ -45,13 +45,11 @@ bool IsWhole(const std::string& save) {
     }
 }
 
-/// Whether that is what was noted before. Notes it; an earlier version may have noted nothing, and not every system
-/// knows it.
+/// Whether that is what was noted before, and notes it. Not every system knows it.
 bool IsStill(const char* key, const std::string& now) {
-    const std::string before = Stored().GetString(key);
-    if (now.empty() || before == now) return true;
+    if (now.empty() || Stored().GetString(key) == now) return true;
     Stored().SetString(key, now);
-    return before.empty();
+    return false;
 }
 
 struct SaveViper : engine::Component {

@@ -369,7 +369,7 @@ TEST_F(Saves, ACopiedFolderIsAnotherDeviceOnAnotherMachine) {
         bool isAnother;
     } rows[] = {{"SaveSystem.DeviceModel", "another", true},
                 {"SaveSystem.Machine", "another", hasName},
-                {"SaveSystem.Machine", "", false}};  // an earlier version did not note it
+                {"SaveSystem.Machine", "", hasName}};  // an earlier version did not note it
     for (const auto& [key, noted, isAnother] : rows) {
         const std::string id = SaveGameTools::GetDeviceId();
         EXPECT_EQ(id.size(), 5u);
