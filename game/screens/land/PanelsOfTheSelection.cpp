@@ -154,6 +154,7 @@ private:
     void React(std::span<InputEntity* const>) override {
         if (Selected()) return;
         UiController* ui = UiController::Instance();
+        ui->StopDelayedView();  // the panel of a new building would show nothing
         ui->HideUpgradeViewIfActive();
         ui->HideEmptyLandViewIfActive();
         ui->HideNeutralVillageQuestViewIfActive();

@@ -139,6 +139,16 @@ TEST_F(LandPanels, WhatHasBeenBuiltShowsItsPanelSoon) {
     EXPECT_EQ(ui->CurrentView(), ui->UpgradeView.Get());
 }
 
+TEST_F(LandPanels, NoPanelOpensForATileThatThePlayerHasLetGo) {
+    Select(Owned(BuildingType::Farm));
+    ui->HideCurrent();
+    ui->ShowUpgradeView(0.5f);
+    realm->contexts.input->RemoveSelectedGridCell();
+    realm->PlayFrames(1);
+    for (int i = 0; i < 2; ++i) Wait();
+    EXPECT_EQ(ui->CurrentView(), nullptr);
+}
+
 TEST_F(LandPanels, NothingReplacesABridgeThatLandDependsOn) {
     Select(AddWayAndLand(TerrainType::Water, BuildingType::Bridge));
     ui->ShowGlobalBuildListView();
