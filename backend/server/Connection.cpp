@@ -21,8 +21,7 @@ constexpr size_t kHeader = 120;               // what a header takes, though fiv
 constexpr int kMostWorking = 4;               // a save takes many times its size while it is read
 constexpr size_t kFew = 3;                    // connections, as a game may have
 constexpr auto kMoment = std::chrono::milliseconds(250);
-// When the server ends: how long callers may go on asking, and how long those of an address with many wait for a turn.
-constexpr auto kLastWords = std::chrono::seconds(5), kLastTurns = std::chrono::seconds(20);
+constexpr auto kLastTurns = std::chrono::seconds(20);  // at the end, those of an address with many wait no longer
 
 uint32_t IpOf(int socket) {
     sockaddr_in peer{};
@@ -51,7 +50,7 @@ void Connection::All::End() {
                    return each->step_ < Step::Waiting && !each->IsDropped();
                });
     };
-    const Time latest = steady_clock::now() + kLastWords;
+    const Time latest = steady_clock::now() + limits_.headers;
     while (isAnybodyAsking() && steady_clock::now() < latest) std::this_thread::sleep_for(kMoment / 10);
 
     isOver_ = true;

@@ -216,7 +216,7 @@ TEST_F(HttpsServerThreadTests, NobodySendsWithoutEnd) {
 
 TEST_F(HttpsServerThreadTests, APortIsForOneServer) {
     const RunningServer server(folder, SayHere);
-    HttpsServer second(ServerKey(folder / "server.pem"), SayHere);
+    HttpsServer second(ServerKey(folder / "server.pem"), SayHere, {.places = 50});
     EXPECT_THROW(second.Open(server.Port()), std::runtime_error);
     EXPECT_TRUE(Connect(server)->Get("/"));
 }
