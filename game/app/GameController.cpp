@@ -206,17 +206,14 @@ bool GameController::IsFinishing() {
     constexpr int kMostFarewells = 2;  // what was on its way already may lack his last act
     if (!IsRunning() || !AwsUplink::DeviceIsOnline()) return false;
     AppStateContext& appState = *contexts_->appState;
-    if (!appState.isCloudSaveUnderWay()) {
-        if (farewells_ == kMostFarewells) return false;
-        ++farewells_;
-        return SaveToCloudSystem::SendLastActs(*contexts_) && appState.isCloudSaveUnderWay();
+    if (farewells_ > 0 && appState.isCloudSaveUnderWay()) {
+        lastSaveTime_ = kNever;  // the last save holds the answer, too
+        return true;
     }
-    if (farewells_ == 0) {
-        ++farewells_;
-        SaveImmediate();
-    }
-    lastSaveTime_ = kNever;  // the last save holds the answer, too
-    return true;
+    if (farewells_ == kMostFarewells) return false;
+    if (!SaveToCloudSystem::SendLastActs(*contexts_) && farewells_ == 0) SaveImmediate();
+    ++farewells_;
+    return appState.isCloudSaveUnderWay();
 }
 
 void GameController::LeaveOnBackKey() {
