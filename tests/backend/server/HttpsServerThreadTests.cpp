@@ -153,13 +153,13 @@ TEST_F(HttpsServerThreadTests, WhoIsStillAskingMayFinishBeforeTheEnd) {
 }
 
 TEST_F(HttpsServerThreadTests, FewThreadsServeAsWell) {
-    RunningServer server(folder, SayHere, {.places = 1000});
+    RunningServer server(folder, SayHere);
     EXPECT_TRUE(Connect(server)->Get("/"));
     server.Stop();
     const auto serveWithFewThreads = [&] {
         // Nobody else's threads count then, and root would have no limit.
         if ((getuid() == 0 ? setuid(54321) : unshare(CLONE_NEWUSER)) != 0) _exit(2);
-        const rlimit threads{100, 100};
+        const rlimit threads{40, 40};
         setrlimit(RLIMIT_NPROC, &threads);
         alarm(100);  // else it would wait for ever
         server.Start();
