@@ -21,7 +21,9 @@ constexpr size_t kHeader = 120;               // what a header takes, though fiv
 constexpr int kMostWorking = 4;               // a save takes many times its size while it is read
 constexpr size_t kFew = 3;                    // connections, as a game may have
 constexpr auto kMoment = std::chrono::milliseconds(250);
-constexpr auto kLastTurns = std::chrono::seconds(20);  // at the end, those of an address with many wait no longer
+// When the server ends: how long it listens while nobody says anything, and how long those of an address with many wait
+// for a turn.
+constexpr auto kSilence = std::chrono::seconds(2), kLastTurns = std::chrono::seconds(20);
 
 uint32_t IpOf(int socket) {
     sockaddr_in peer{};
@@ -44,14 +46,16 @@ void Connection::All::MakeRoom() {
 }
 
 void Connection::All::End() {
-    const auto isAnybodyAsking = [this] {
+    const Time begin = steady_clock::now();
+    const auto isAnybodyAsking = [this, begin] {
         const std::lock_guard lock(mutex_);
+        if (steady_clock::now() > std::min(std::max(begin, lastHeard_) + kSilence, begin + limits_.headers))
+            return false;
         return expected_ > 0 || std::ranges::any_of(open_, [](const Connection* each) {
                    return each->step_ < Step::Waiting && !each->IsDropped();
                });
     };
-    const Time latest = steady_clock::now() + limits_.headers;
-    while (isAnybodyAsking() && steady_clock::now() < latest) std::this_thread::sleep_for(kMoment / 10);
+    while (isAnybodyAsking()) std::this_thread::sleep_for(kMoment / 10);
 
     isOver_ = true;
     const std::lock_guard lock(mutex_);
@@ -187,6 +191,7 @@ bool Connection::MayRead() {
 bool Connection::HasRead(size_t bytes) {
     const std::lock_guard lock(all_.mutex_);
     bytes_ += bytes;
+    all_.lastHeard_ = steady_clock::now();
     Hold(step_ == Step::Headers ? bytes * kHeader / 5 : bytes);  // until it is known how many headers they are
     const size_t most = kLongestHeaders + (step_ == Step::Headers ? 0 : Service::kLargestBody);
     if (bytes_ > most || IsDropped()) isOver_ = true;

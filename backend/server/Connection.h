@@ -30,6 +30,8 @@ public:
     public:
         explicit All(Limits limits) : limits_(limits) {}
         size_t Places() const { return limits_.places; }
+        /// Before anybody comes.
+        void LimitPlaces(size_t places) { limits_.places = places; }
         /// Somebody waits for a place, or has got it.
         void Expect();
         void Welcome() { --expected_; }
@@ -50,7 +52,7 @@ public:
         void Drop(Connection& connection);
         void GiveTurns();
 
-        const Limits limits_;
+        Limits limits_;
         std::atomic<bool> isOver_ = false;
         std::atomic<size_t> expected_ = 0;
         std::mutex mutex_;  // guards what follows, and what the connections say of themselves
@@ -59,6 +61,7 @@ public:
         size_t weight_ = 0;
         int working_ = 0;
         int64_t turns_ = 0;  // that were given
+        Time lastHeard_;     // from any of them
     };
 
     Connection(All& all, int socket);

@@ -1,8 +1,8 @@
 #include "backend/server/HttpsServer.h"
 
 #include <httplib.h>
-#include <latch>
 #include <pthread.h>
+#include <queue>
 #include <sys/mman.h>
 
 #include "backend/service/Service.h"
@@ -21,22 +21,6 @@ int RefusalOf(const httplib::Request& request) {
     return 0;
 }
 
-/// With fewer places where the system allows fewer threads: the library would wait for ever for one that it lacks.
-Connection::Limits Possible(Connection::Limits limits) {
-    constexpr size_t kFewest = 8, kOthers = 8;
-    std::latch end(1);
-    std::vector<std::jthread> tried;
-    try {
-        while (tried.size() < limits.places + kOthers) tried.emplace_back([&end] { end.wait(); });
-    } catch (const std::exception&) {
-        limits.places = tried.size() / 2;  // others need threads as well, and memory
-        engine::Log::Warning("The system allows threads for " + std::to_string(limits.places) + " callers at once");
-    }
-    end.count_down();
-    if (limits.places < kFewest) throw std::runtime_error("The system allows the server too few threads");
-    return limits;
-}
-
 /// Gives back what the thread has used of its stack. The library needs megabytes of it to read one long line.
 void ReleaseStack() {
     pthread_attr_t thread{};
@@ -50,24 +34,65 @@ void ReleaseStack() {
     if (below > 0) madvise(lowest, static_cast<size_t>(below), MADV_DONTNEED);
 }
 
-/// The library's own, which tells when somebody waits.
+/// A thread for each connection, or for fewer where the system does not allow so many: the library's own would wait for
+/// ever for one that it lacks.
 class Places final : public httplib::TaskQueue {
 public:
-    explicit Places(Connection::All& all) : all_(all) {}
+    explicit Places(Connection::All& all) : all_(all) {
+        constexpr size_t kFewest = 8;
+        for (size_t wanted = all.Places(); threads_.size() < wanted;) {
+            try {
+                threads_.emplace_back([this] { Work(); });
+            } catch (const std::exception&) {
+                wanted = threads_.size() / 2;  // others need threads as well, and memory
+                EndThreads();
+                if (wanted < kFewest) throw std::runtime_error("The system allows the server too few threads");
+            }
+        }
+        if (threads_.size() == all.Places()) return;
+        all.LimitPlaces(threads_.size());
+        engine::Log::Warning("The system allows threads for " + std::to_string(threads_.size()) + " callers at once");
+    }
+    ~Places() override { EndThreads(); }
+
     void enqueue(std::function<void()> serve) override {
         all_.Expect();
-        threads_.enqueue([this, serve = std::move(serve)] {
+        Add(std::move(serve));
+    }
+    void on_idle() override { all_.MakeRoom(); }
+    void shutdown() override { all_.End(), EndThreads(); }
+
+private:
+    void Add(std::function<void()> serve) {
+        const std::lock_guard lock(mutex_);
+        waiting_.push(std::move(serve));
+        hasMore_.notify_one();
+    }
+    std::function<void()> Next() {
+        std::unique_lock lock(mutex_);
+        hasMore_.wait(lock, [this] { return !waiting_.empty(); });
+        std::function<void()> next = std::move(waiting_.front());
+        waiting_.pop();
+        return next;
+    }
+    void Work() {
+        while (const std::function<void()> serve = Next()) {
             all_.Welcome();
             serve();
             ReleaseStack();
-        });
+        }
     }
-    void on_idle() override { all_.MakeRoom(); }
-    void shutdown() override { all_.End(), threads_.shutdown(); }
+    /// Once all who wait are served.
+    void EndThreads() {
+        for (size_t i = 0; i < threads_.size(); ++i) Add({});
+        threads_.clear();
+    }
 
-private:
     Connection::All& all_;
-    httplib::ThreadPool threads_{all_.Places()};
+    std::mutex mutex_;
+    std::condition_variable hasMore_;
+    std::queue<std::function<void()>> waiting_;  // guarded by the mutex; an empty one ends its thread
+    std::vector<std::jthread> threads_;
 };
 
 Connection& ConnectionOf(BIO* stream) { return *reinterpret_cast<Connection*>(BIO_get_callback_arg(stream)); }
@@ -111,13 +136,14 @@ std::string CredentialsOf(const httplib::Request& request) {
 
 HttpsServer::HttpsServer(const ServerKey& key, game::Backend backend, Connection::Limits limits)
     : backend_(std::move(backend)),
-      connections_(Possible(limits)),
+      connections_(limits),
+      places_(std::make_unique<Places>(connections_)),
       server_(std::make_unique<httplib::SSLServer>(key.Certificate(), key.PrivateKey())) {
     if (!server_->is_valid()) throw std::runtime_error("The server cannot use its key");
     SSL_CTX_set_app_data(server_->ssl_context(), &connections_);
     SSL_CTX_set1_groups_list(server_->ssl_context(), "X25519:P-256");  // others cost several times as much
     SSL_CTX_set_info_callback(server_->ssl_context(), OnHandshake);
-    server_->new_task_queue = [this] { return new Places(connections_); };
+    server_->new_task_queue = [this] { return places_.release(); };
     server_->set_idle_interval(0, 100'000);
     server_->set_socket_options([this](socket_t socket) {  // by itself the library shares its port with others
         const int yes = 1;

@@ -7,7 +7,8 @@
 
 namespace httplib {
 class SSLServer;
-}
+class TaskQueue;
+}  // namespace httplib
 
 namespace backend {
 
@@ -27,6 +28,7 @@ public:
 private:
     const game::Backend backend_;
     Connection::All connections_;
+    std::unique_ptr<httplib::TaskQueue> places_;  // until it serves
     std::unique_ptr<httplib::SSLServer> server_;
     int socket_ = -1;  // the server's own
 };

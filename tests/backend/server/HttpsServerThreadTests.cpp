@@ -16,8 +16,9 @@ namespace {
 class HttpsServerThreadTests : public testing::Test {
 protected:
     static game::BackendReply SayHere(const game::BackendRequest&) { return {game::BackendReply::kOk, "here"}; }
-    static std::unique_ptr<httplib::SSLClient> Connect(const RunningServer& server) {
-        auto client = std::make_unique<httplib::SSLClient>("127.0.0.1", server.Port());
+    static std::unique_ptr<httplib::SSLClient> Connect(const RunningServer& server) { return Connect(server.Port()); }
+    static std::unique_ptr<httplib::SSLClient> Connect(int port) {
+        auto client = std::make_unique<httplib::SSLClient>("127.0.0.1", port);
         client->enable_server_certificate_verification(false);
         client->set_read_timeout(10);
         return client;
@@ -152,18 +153,19 @@ TEST_F(HttpsServerThreadTests, WhoIsStillAskingMayFinishBeforeTheEnd) {
     EXPECT_TRUE(Connect(server)->Put("/", 2, send, "text/plain"));
 }
 
-TEST_F(HttpsServerThreadTests, FewThreadsServeAsWell) {
-    RunningServer server(folder, SayHere);
-    EXPECT_TRUE(Connect(server)->Get("/"));
-    server.Stop();
+TEST_F(HttpsServerThreadTests, FewThreadsServeAsWellWhenTwoServersShareThem) {
+    if (getuid() != 0 && std::system("unshare --user true") != 0) GTEST_SKIP() << "nobody else may limit threads here";
+    const ServerKey key(folder / "server.pem");
     const auto serveWithFewThreads = [&] {
         // Nobody else's threads count then, and root would have no limit.
-        if ((getuid() == 0 ? setuid(54321) : unshare(CLONE_NEWUSER)) != 0) _exit(2);
+        if ((getuid() == 0 ? setuid(50'000 + getpid() % 10'000) : unshare(CLONE_NEWUSER)) != 0) _exit(2);
         const rlimit threads{40, 40};
         setrlimit(RLIMIT_NPROC, &threads);
         alarm(100);  // else it would wait for ever
-        server.Start();
-        _exit(Connect(server)->Get("/") ? 0 : 1);
+        HttpsServer first(key, SayHere), second(key, SayHere);
+        const int ports[] = {first.Open(0), second.Open(0)};
+        const std::jthread one([&] { first.Serve(); }), other([&] { second.Serve(); });
+        _exit(Connect(ports[0])->Get("/") && Connect(ports[1])->Get("/") ? 0 : 1);
     };
     EXPECT_EXIT(serveWithFewThreads(), testing::ExitedWithCode(0), "");
 }
