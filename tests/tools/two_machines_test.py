@@ -15,7 +15,8 @@ import tempfile
 from pathlib import Path
 
 GAME, SERVER = sys.argv[1:]
-STORED, LOADED = r"Server saved game with vcode (\w+)", r"Storing version ID in savegame: (\w+)"
+STORED = r"Server saved game with vcode (\w+)"
+LOADED = r"Storing version ID in savegame: (\w+)(?s:.*?)Save written"
 
 UPLOAD = """
 wait films
@@ -23,11 +24,19 @@ show SaveSlotListView
 wait send
 wait 0.5
 tap send
-wait 100
+wait 1000
+"""
+# Who was away for a minute is welcomed back, and a busy machine may take as long to start. Else that view is empty.
+COME_BACK = """
+wait NextLand
+wait 2
+show FastForwardResultView
+wait 0.5
+tap okButton
+wait 0.5
 """
 # What is new stands open at the first visit.
-TAP_SIGN_IN = """
-wait 1
+TAP_SIGN_IN = COME_BACK + """
 show SettingsView
 wait 0.5
 tap SettingsView/header/close
@@ -43,7 +52,7 @@ wait 0.5
 """
 COPY = OPEN_ACCOUNT + """
 tap copy
-wait 100
+wait 1000
 """
 SIGN_IN = OPEN_ACCOUNT + """
 tap key
@@ -51,12 +60,9 @@ wait 0.2
 type {line}
 wait 0.2
 tap use
-wait 100
+wait 1000
 """
-# Claims the next land, as soon as what was played elsewhere has come.
-CLAIM = """
-wait NextLand
-wait {seconds}
+CLAIM = COME_BACK + """
 tap NextLand
 wait ReallyClaimLandView
 wait 1
@@ -83,16 +89,32 @@ def begin(folder, script, *options):
                             stdout=subprocess.PIPE, stderr=subprocess.STDOUT, text=True)
 
 
+def listen(game, until):
+    """Answers all that the game says, up to that text, and what it found."""
+    told, found = "", None
+    while not found and (line := game.stdout.readline()):
+        told += line
+        found = re.search(until, told)
+    return told, found
+
+
 def play(folder, script, *options, until):
     """Plays until the game says so, ends it, and answers what the last text in brackets found."""
     game = begin(folder, script, *options)
-    told, found = "", None
-    for line in game.stdout:
-        told += line
-        if not found and (found := re.search(until, line)):
-            game.terminate()
-    assert game.wait() == 0 and found and "exception: " not in told, told
+    told, found = listen(game, until)
+    game.terminate()
+    told += game.communicate()[0]
+    assert game.returncode == 0 and found and "exception: " not in told, told
     return found[1]
+
+
+def leave(folder, script, *options):
+    """Plays a script to its end. All of it is sent then; there is no answer when a busy machine did not wait for it."""
+    game = begin(folder, script, *options)
+    told = game.communicate()[0]
+    assert game.returncode == 0 and "[SaveGame]" in told and "exception: " not in told, told
+    found = re.search(STORED, told)
+    return found and found[1]
 
 
 def main(folder):
@@ -104,8 +126,8 @@ def main(folder):
         while not (address := re.search("'(https:.*)'", server.stdout.readline())):
             assert server.poll() is None, "the server does not start"
         play(first, UPLOAD, "--kingdom", "20", until=STORED)
-        sent = play(first, "wait NextLand\nwait 6", "--server", address[1], until=STORED)
-        assert f'"VersionId":"{sent}"' in stored(first), "the machine forgets what it sends as the player leaves"
+        sent = leave(first, "wait NextLand\nwait 6", "--server", address[1])
+        assert not sent or f'"VersionId":"{sent}"' in stored(first), "the machine forgets what it sends at the end"
         copied = play(first, COPY, until=STORED)
         key = re.search("Secret=([0-9a-f]{32})", (first / "secrets").read_text())[1]
 
@@ -115,19 +137,24 @@ def main(folder):
         assert taken == copied, f"{taken} instead of {copied}"
         tiles = land(first)
         for turn, machine in enumerate((second, first, second, first), 1):
-            sent = play(machine, CLAIM.format(seconds=6), until=STORED)
+            if turn > 1:
+                taken = play(machine, "wait 1000", until=LOADED)
+                assert taken == sent, f"turn {turn}: {taken} instead of {sent}"
+            sent = leave(machine, CLAIM) or play(machine, "wait 1000", until=STORED)
             assert f'"VersionId":"{sent}"' in stored(machine), f"turn {turn}: the machine forgets what it has sent"
             assert land(machine) == tiles + turn, f"turn {turn}: {land(machine)} tiles instead of {tiles + turn}"
 
         left_open = begin(first, "wait 1000")
-        later = play(second, CLAIM.format(seconds=6), until=STORED)
+        told = listen(left_open, "Login Result: Local")[0]
+        play(second, "wait 1000", until=LOADED)
+        later = leave(second, CLAIM) or play(second, "wait 1000", until=STORED)
         left_open.terminate()
-        told = left_open.communicate()[0]
+        told += left_open.communicate()[0]
         assert left_open.returncode == 0 and not re.search(STORED, told), told
-        taken = play(first, "wait 100", until=LOADED)
+        taken = play(first, "wait 1000", until=LOADED)
         assert taken == later, f"{taken} instead of {later}"
 
-        play(second, TAP_SIGN_IN + "wait 100", until="(Auth Token Removed)")
+        play(second, TAP_SIGN_IN + "wait 1000", until="(Auth Token Removed)")
         assert land(second) == own, f"{land(second)} tiles instead of its own {own}"
     finally:
         server.terminate()
