@@ -18,8 +18,8 @@ namespace {
 constexpr const char *kSave = "save2", *kSaveBefore = "save2_old", *kDamaged = "save2_damaged", *kBackup = "bak_save5",
                      *kBackupSaveId = "bak_save5_Sid", *kTransition = "0_3_transition_key", *kHardReset = "Hr",
                      *kOnlineSaves = "OnlineSaves", *kDeviceId = "SaveSystem.DeviceId",
-                     *kDeviceModel = "SaveSystem.DeviceModel", *kMachine = "SaveSystem.Machine", *kSavedAt = "SavedAt",
-                     *kBreaks = "Breaks", *kReplaced = "Replaced";
+                     *kDeviceModel = "SaveSystem.DeviceModel", *kSavedAt = "SavedAt", *kBreaks = "Breaks",
+                     *kReplaced = "Replaced";
 
 int epoch = 0;
 double lastSaveTime = 0;
@@ -43,13 +43,6 @@ bool IsWhole(const std::string& save) {
     } catch (const std::exception&) {
         return false;
     }
-}
-
-/// Whether that is what was noted before, and notes it. Not every system knows it.
-bool IsStill(const char* key, const std::string& now) {
-    if (now.empty() || Stored().GetString(key) == now) return true;
-    Stored().SetString(key, now);
-    return false;
 }
 
 struct SaveViper : engine::Component {
@@ -169,12 +162,12 @@ void SaveGameTools::ForgetHardReset() {
 }
 
 std::string SaveGameTools::GetDeviceId() {
-    const bool isSameModel = IsStill(kDeviceModel, engine::DeviceModel());
-    const bool isSameMachine = IsStill(kMachine, engine::MachineMark());
-    std::string id = Stored().GetString(kDeviceId);
-    if (!id.empty() && isSameModel && isSameMachine) return id;
-    id = NewGuid().substr(0, 5);
+    const std::string machine = engine::DeviceModel() + engine::MachineMark();
+    const std::string known = Stored().GetString(kDeviceId);
+    if (!known.empty() && Stored().GetString(kDeviceModel, machine) == machine) return known;
+    const std::string id = NewGuid().substr(0, 5);
     Stored().SetString(kDeviceId, id);
+    Stored().SetString(kDeviceModel, machine);
     return id;
 }
 void SaveGameTools::ResetDeviceId() { Stored().Delete(kDeviceId); }

@@ -363,20 +363,14 @@ TEST_F(Saves, KeepTheFirstOneOfThisVersion) {
 }
 
 TEST_F(Saves, ACopiedFolderIsAnotherDeviceOnAnotherMachine) {
-    const bool hasName = !engine::MachineMark().empty();
-    const struct {
-        const char *key, *noted;
-        bool isAnother;
-    } rows[] = {{"SaveSystem.DeviceModel", "another", true},
-                {"SaveSystem.Machine", "another", hasName},
-                {"SaveSystem.Machine", "", hasName}};  // an earlier version did not note it
-    for (const auto& [key, noted, isAnother] : rows) {
-        const std::string id = SaveGameTools::GetDeviceId();
-        EXPECT_EQ(id.size(), 5u);
-        Store(key, noted);
-        EXPECT_EQ(SaveGameTools::GetDeviceId() != id, isAnother) << key << " " << noted;
-    }
-    EXPECT_EQ(Stored("SaveSystem.Machine"), engine::MachineMark());
+    const std::string id = SaveGameTools::GetDeviceId();
+    EXPECT_EQ(id.size(), 5u);
+    EXPECT_EQ(SaveGameTools::GetDeviceId(), id);
+    Store("SaveSystem.DeviceModel", engine::DeviceModel());
+    const std::string ofItsOwn = SaveGameTools::GetDeviceId();
+    EXPECT_EQ(ofItsOwn != id, !engine::MachineMark().empty()) << "machines of one model, too";
+    Store("SaveSystem.DeviceModel", "another");
+    EXPECT_NE(SaveGameTools::GetDeviceId(), ofItsOwn);
 }
 
 }  // namespace
