@@ -48,7 +48,7 @@ bool BuildCommand::CanOffer(Contexts& contexts, const GameEntity* cell, Building
 }
 
 bool BuildCommand::CanPlace(Contexts& contexts, const GameEntity* cell, BuildingType type) {
-    return CanOffer(contexts, cell, type) && CanBuild(contexts, *cell, type, true);
+    return cell && GridEntityExt::GetBuildingType(cell) != type && CanBuild(contexts, *cell, type, true);
 }
 
 bool BuildCommand::CanOrder(Contexts& contexts, BuildingType type) {

@@ -248,6 +248,7 @@ TEST_F(LandPanels, LandIsGivenBackWithTheLandBehindIt) {
     const auto& land = *GameContextExt::GetTotalLandGroup(*realm->contexts.game);
     const int before = land.count();
     const GameEntity& gate = AddWayAndLand(TerrainType::Grassland, BuildingType::Settlement);
+    const GameEntity& behind = realm->Cell(GridEntityExt::GetCellPosition(gate) + HexCoord::East);
     ASSERT_EQ(land.count(), before + 2);
 
     Select(gate);
@@ -259,7 +260,7 @@ TEST_F(LandPanels, LandIsGivenBackWithTheLandBehindIt) {
     yes->OnSubmit();
     for (int i = 0; i < 4; ++i) Wait();
     EXPECT_EQ(land.count(), before);
-    EXPECT_FALSE(gate.isPlayerOwned());
+    EXPECT_FALSE(gate.isPlayerOwned() || behind.isPlayerOwned());
 }
 
 TEST_F(LandPanels, NoOrderReachesATileThatWasLost) {
