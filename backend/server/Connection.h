@@ -37,8 +37,9 @@ public:
         void Welcome() { --expected_; }
         /// When there are too many, those who say little leave: they have had a moment to say more.
         void MakeRoom();
-        /// Whoever is asking may finish, in the time that headers have; then nothing more is read from any of them. Who
-        /// has asked still gets his answer, unless his address asks so much that he waits for long.
+        /// Whoever is asking may finish, while anybody speaks and in the time that headers have; then nothing more is
+        /// read from any of them. Who has asked still gets his answer, unless his address asks so much that he waits
+        /// for long.
         void End();
 
     private:
