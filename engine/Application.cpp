@@ -192,6 +192,7 @@ int Application::Run(int argumentCount, char** arguments, const Game& game) {
         return 0;
     }
     EndSignals::Heed();
+    setenv("DBUS_FATAL_WARNINGS", "0", 0);  // else D-Bus ends the game where the system hides its id
     try {
         ChooseDataFolder(options, game.name);
         Folders::LockData();
