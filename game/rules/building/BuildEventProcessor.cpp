@@ -12,6 +12,7 @@
 #include "game/entities/GridEntityExt.h"
 #include "game/lib/ResourceTools.h"
 #include "game/rules/building/CellRules.h"
+#include "game/rules/building/ConstructionExtension.h"
 #include "game/rules/building/ContentUnlockTools.h"
 #include "game/rules/building/GameRules.h"
 #include "game/rules/economy/EconomyUtils.h"
@@ -59,6 +60,9 @@ private:
 
     void Build(const BuildEvent event) {
         GameEntity& cell = GridEntityExt::EnsureGridEntity(*contexts_.game, event.Position);
+        const bool isDone = cell.hasConstruction() && cell.construction().Level == 1 &&
+                            ConstructionExtension::IsPaid(cell.construction());
+        if (isDone) cell.RemoveConstruction();
         if (cell.hasLockState()) cell.RemoveLockState();
         const bool isTaken = GameRules::IsPermanentMapBuilding(cell) && cell.building().Data != event.Type;
         if (!isTaken) SetBuilding(cell, event);

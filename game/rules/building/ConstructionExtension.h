@@ -3,6 +3,8 @@
 
 namespace game::ConstructionExtension {
 
+inline bool IsPaid(const Construction& construction) { return construction.ResourcesLeft.Sum() < 0.01; }
+
 /// From 0 to 1. What costs nothing is done.
 inline float Progress(const Construction& construction) {
     const double needed = construction.ResourcesNeeded.Sum();

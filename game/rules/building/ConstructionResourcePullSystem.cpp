@@ -10,6 +10,7 @@
 #include "game/entities/InputContext.h"
 #include "game/lib/BuildingTypeTools.h"
 #include "game/rules/building/CellRules.h"
+#include "game/rules/building/ConstructionExtension.h"
 #include "game/rules/building/GameRules.h"
 #include "game/rules/economy/EconomyUtils.h"
 #include "game/rules/frame/System.h"
@@ -106,13 +107,11 @@ public:
         : ReactiveSystem(contexts.game->CreateCollector(GameMatcher::Construction)), contexts_(contexts) {}
 
 private:
-    static constexpr double kPaid = 0.01;
-
     bool Filter(GameEntity& cell) override { return cell.hasConstruction(); }
 
     void React(std::span<GameEntity* const> cells) override {
         for (GameEntity* cell : cells) {
-            if (cell->construction().ResourcesLeft.Sum() < kPaid) Finish(*cell);
+            if (ConstructionExtension::IsPaid(cell->construction())) Finish(*cell);
         }
     }
 
@@ -131,7 +130,7 @@ private:
         }
         if (work.TurnOnAutomation) cell.isResourceProducerAutoStart(true);
         if (work.TurnOnCollection) cell.isResourceCollectorTarget(true);
-        cell.RemoveConstruction();
+        if (work.Level != 1) cell.RemoveConstruction();  // that of a new building stays until it stands, for saves
     }
 
     Contexts& contexts_;

@@ -3,6 +3,7 @@
 #include "game/entities/QuestContext.h"
 #include "game/rules/economy/EconomyUtils.h"
 #include "game/rules/frame/System.h"
+#include "game/rules/quests/CreateNewQuestsSystem.h"
 #include "game/rules/quests/QuestIdComparer.h"
 
 namespace game {
@@ -51,6 +52,8 @@ private:
         for (QuestEntity* quest : quests) {
             if (quest->hasReward()) Pay(quest->reward().Resources);
             quest->ReplaceState(State_States::Collected);
+            // Now, or whoever leaves in this frame is paid again.
+            CreateNewQuestsSystem::SetQuestComplete(contexts_, quest->questId().Value);
             ContextsExt::NotePlayersAct(contexts_);
         }
     }

@@ -85,19 +85,22 @@ void LootGovernor(Contexts& contexts, const GameEntity& center) {
     TransactionTools::MakeGovernorPermanent(*contexts.gameMetaState, *governor, false);
 }
 
-void ClaimBuilding(Contexts& contexts, const GameEntity& cell) {
+/// Owned at once: a save may come before the event is heard.
+void ClaimBuilding(Contexts& contexts, GameEntity& cell) {
+    if (cell.hasLockState()) cell.RemoveLockState();
+    cell.isPlayerOwned(true);
     contexts.gameEvents->CreateEntity()->AddBuildEvent(cell.building().Data, GridEntityExt::GetCellPosition(cell),
                                                        cell.hasLevel() ? cell.level().Data : 1, false);
 }
 
 /// The centre and the buildings of its village.
-void ExecuteClaimNeutralVillageForPlayer(Contexts& contexts, const GameEntity& center) {
+void ExecuteClaimNeutralVillageForPlayer(Contexts& contexts, GameEntity& center) {
     constexpr int kRings = 3;
     const HexCoord middle = GridEntityExt::GetCellPosition(center);
     contexts.input->ReplaceSelectedGridCell(middle);
     ClaimBuilding(contexts, center);
     for (const HexCoord step : GridExt::Spiral(kRings).subspan(1)) {
-        const GameEntity* const cell = GridEntityExt::GetGridEntitySafe(*contexts.game, middle + step);
+        GameEntity* const cell = GridEntityExt::GetGridEntitySafe(*contexts.game, middle + step);
         if (cell && cell->hasBuilding() && cell->hasLevel() && VillageTools::IsVillageTile(*cell) &&
             VillageTools::FindNearestVillageCenter(contexts, *cell) == &center)
             ClaimBuilding(contexts, *cell);

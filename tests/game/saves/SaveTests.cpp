@@ -9,11 +9,16 @@
 #include "game/lib/CompressionUtil.h"
 #include "game/rules/building/BuildingPrices.h"
 #include "game/rules/devtools/Kingdom.h"
+#include "game/rules/governors/GovernorTime.h"
 #include "game/rules/prestige/ResetRecords.h"
 #include "game/rules/stash/Chests.h"
 #include "game/rules/stash/DailyReward.h"
 #include "game/rules/stash/Purchases.h"
 #include "game/rules/stash/TransactionTools.h"
+#include "game/rules/villages/NeutralVillageQuestTools.h"
+#include "game/rules/villages/VillageDeliveries.h"
+#include "game/rules/villages/VillageOffers.h"
+#include "game/rules/villages/VillageTools.h"
 #include "game/saves/BootFlags.h"
 #include "tests/game/saves/StoredGame.h"
 
@@ -362,6 +367,31 @@ TEST_F(Saves, KeepTheFirstOneOfThisVersion) {
     EXPECT_FALSE(engine::Preferences::Main().Has("bak_save3"));
 }
 
+/// A frame passes between the payment and the building, and between a won village and its event.
+TEST_F(Saves, LoseNothingOfWhatIsAboutToStand) {
+    using namespace NeutralVillageQuestTools;
+    const HexCoord land{-1, 0}, village = GetPositionFromSlotId(0, 2);
+    const auto cell = [](StoredGame& game, HexCoord place) -> GameEntity& {
+        return *GridEntityExt::GetGridEntity(*game.contexts.game, place);
+    };
+    StoredGame game;
+    game.contexts.input->CreateEntity()->AddBuildInputCommand(land, BuildingType::Settlement, 1, false, 0);
+    for (int frame = 0; frame < 300 && !cell(game, land).isPlayerOwned(); ++frame) {
+        ASSERT_TRUE(game.Save());
+        game.Play(1);
+    }
+    StoredGame claimed;
+    EXPECT_TRUE(cell(claimed, land).isPlayerOwned());
+
+    GovernorTime::SetGovernorGameTimeAnchor(*game.contexts.gameMetaState, 1'700'000'000);
+    ASSERT_TRUE(StartQuest(game.contexts, cell(game, village)));
+    cell(game, village).ReplaceResourceTable(GetQuestDemand(game.contexts, cell(game, village)));
+    ASSERT_TRUE(ClaimReward(game.contexts, cell(game, village)));
+    ASSERT_TRUE(game.Save());
+    StoredGame won;
+    EXPECT_EQ(VillageTools::VillageTilesUsed(won.contexts, cell(won, village)), 4) << "all its buildings";
+}
+
 TEST_F(Saves, ACopiedFolderIsAnotherDeviceOnAnotherMachine) {
     const std::string id = SaveGameTools::GetDeviceId();
     EXPECT_EQ(id.size(), 5u);
@@ -371,6 +401,7 @@ TEST_F(Saves, ACopiedFolderIsAnotherDeviceOnAnotherMachine) {
     EXPECT_EQ(ofItsOwn != id, !engine::MachineMark().empty()) << "machines of one model, too";
     Store("SaveSystem.DeviceModel", "another");
     EXPECT_NE(SaveGameTools::GetDeviceId(), ofItsOwn);
+    EXPECT_EQ(engine::MachineMark(testing::TempDir()), "") << "what cannot be read, as a folder, ends no game";
 }
 
 }  // namespace

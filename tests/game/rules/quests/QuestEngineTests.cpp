@@ -207,7 +207,9 @@ TEST_F(QuestEngine, GoalsAppearTogetherAndPayOnce) {
 
     const double before = realm.Stock()[ResourceType::Wood];
     quests.GetEntityWithQuestId("T_1")->ReplaceState(State_States::Collect);
-    realm.PlayFrames(6);
+    realm.PlayFrames(1);
+    EXPECT_TRUE(CreateNewQuestsSystem::IsQuestComplete(contexts, "T_1")) << "whoever leaves now is paid once, too";
+    realm.PlayFrames(5);
     EXPECT_EQ(realm.Stock()[ResourceType::Wood], before + 70);
     EXPECT_FALSE(IsThere("T_1"));
     EXPECT_EQ(state("T_2"), State_States::Active);
