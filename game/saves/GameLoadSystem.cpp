@@ -214,6 +214,7 @@ void GameLoadSystem::DestroyGame() {
     DestroyAll(*contexts_.resourceCollectors);
     DestroyAll(*contexts_.gameEvents, GameEventsMatcher::TimeLeapEvent);
     DestroyAll(*contexts_.gameEvents, GameEventsMatcher::FastforwardResultEvent);
+    DestroyAll(*contexts_.gameEvents, GameEventsMatcher::BuildEvent);  // it would replace what stands there
 }
 
 void GameLoadSystem::Reload(Contexts& contexts, SaveGame& save) {

@@ -246,6 +246,8 @@ TEST_F(Saves, AnotherGameTakesThePlaceOfTheRunningOneOnlyWhole) {
     EXPECT_THROW(load(R"({"APV":348,"Data":[[]]})"), ClientTooOldForSaveGameException);
     game.contexts.gameEvents->DestroyEntity(requests->GetSingleEntity());
 
+    const HexCoord land{-1, 0};
+    game.contexts.gameEvents->CreateEntity()->AddBuildEvent(BuildingType::Settlement, land, 1, false);
     load(save);
     EXPECT_EQ(requests->count(), 0) << "a reset may follow at once";
     EXPECT_EQ(game.contexts.gameMetaState->prestige().Value, 7);
@@ -258,6 +260,8 @@ TEST_F(Saves, AnotherGameTakesThePlaceOfTheRunningOneOnlyWhole) {
     load("{}", SaveText::TryUnpack(save).save);
     EXPECT_EQ(game.contexts.gameMetaState->prestige().Value, 7) << "what has been read is not read again";
     game.Play(10);
+    EXPECT_FALSE(GridEntityExt::GetGridEntity(*game.contexts.game, land)->isPlayerOwned())
+        << "what was being claimed in the one before";
 }
 
 TEST_F(Saves, AreTakenWhenTheyAreDue) {
