@@ -149,6 +149,7 @@ void CreateQuest1(Contexts& contexts, const std::string& castleLevel2Quest) {
         .CreateNext("12")  // the last guided step
         .ComboTapHexInputWhitelistStays("FIRST", true, Say("Tutorial/27"))
         .CreateNext("13")
+        .ActionAllowSaveGame(QuestScripts::kTutorial)  // what follows only speaks, also of progress that is saved
         .ActionPopupMessage(Say("Tutorial/28"), 5)
         .CreateNext("13.1")
         .ActionPopupMessage(Say("Tutorial/29"))
@@ -159,7 +160,6 @@ void CreateQuest1(Contexts& contexts, const std::string& castleLevel2Quest) {
         .ActionPopupMessage(Say("Tutorial/31"))
         .ActionPopupMessage(Say("Tutorial/32"))
         .ActionPopupMessage(Say("Tutorial/33"))
-        .ActionAllowSaveGame(QuestScripts::kTutorial)
         .ActionHighlightOff()
         .ActionRestrictCellInput({})
         .ActionQuestComplete();
@@ -197,6 +197,9 @@ void CreateQuestDisableHUDButtonsDuringTut(Contexts& contexts) {
 
 void QuestScripts::CreateTutorial(Contexts& contexts, const std::string& castleLevel2Quest) {
     if (CreateNewQuestsSystem::IsTutorialComplete(contexts)) return;
+    // Nothing is saved between the first guided step and the farewell, so whoever knows this has left during that.
+    if (CreateNewQuestsSystem::IsQuestComplete(contexts, castleLevel2Quest))
+        CreateNewQuestsSystem::SetQuestComplete(contexts, kTutorial);
     if (!CreateNewQuestsSystem::IsQuestComplete(contexts, kTutorial)) CreateQuest1(contexts, castleLevel2Quest);
     CreateQuestEnd(contexts);
     CreateQuestDisableHUDButtonsDuringTut(contexts);

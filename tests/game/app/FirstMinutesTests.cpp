@@ -2,6 +2,8 @@
 
 #include "engine/input/InputScript.h"
 #include "engine/ui/RectTransform.h"
+#include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
 #include "game/entities/QuestContext.h"
 #include "game/map/CellViewSystem.h"
 #include "game/rules/quests/CreateNewQuestsSystem.h"
@@ -171,6 +173,17 @@ TEST_F(FirstMinutes, GoesOnInATurnedWindowAndBeginsAgainAfterItWasLeft) {
     }
     Follow(turn);
     EXPECT_TRUE(IsOver()) << Step();
+}
+
+/// They say that food is collected while the game is closed, and that all is saved.
+TEST_F(FirstMinutes, WhoLeavesAtTheLastWordsComesBackToHisKingdom) {
+    Begin();
+    while (!Step().starts_with("NQQ_1.13")) Follow({}, 1);
+    Play("wait 6");
+    Begin();
+    Play("wait 1");
+    EXPECT_TRUE(IsOver()) << Step();
+    EXPECT_EQ(GameContextExt::GetTotalLandAmount(*Contexts::sharedInstance().game), 3);
 }
 
 /// They take the place of whatever the next step needs, also of panels that were just about to open.
