@@ -156,7 +156,11 @@ void ServerSaves::CheckForSavegameConflict(const LoginResponseData& login) {
 
     const bool isOtherStart = login.SaveGameStart && *login.SaveGameStart != start;
     const bool isOtherVersion = !login.SaveGameDeviceId.empty() && version != login.SaveGameVersionCode;
-    if (isOtherStart || (isOtherVersion && login.SaveGameDeviceId != device)) {
+    // The backend inside the game may know this device by an earlier id. From a server an older save is taken, too: the
+    // player may have chosen it elsewhere.
+    const bool isPast = BackendChoice::IsBuiltIn() && info &&
+                        info->LastUploads.ValueOr(login.SaveGameDeviceId, "") >= login.SaveGameVersionCode;
+    if (isOtherStart || (isOtherVersion && !isPast && login.SaveGameDeviceId != device)) {
         LogAction("ConflictRequestReload");
         Logger::Debug("Login Result: Requesting Load.");
         keptActs_.reset();

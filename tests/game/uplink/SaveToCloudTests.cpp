@@ -280,6 +280,16 @@ TEST_F(SaveToCloudTests, ALoginTellsWhetherAnotherMachineHasPlayedOn) {
     EXPECT_EQ(loadsAfter(login), 1u);
     login.SaveGameVersionCode = Info().VersionId;
     EXPECT_EQ(loadsAfter(login), 0u);
+
+    // The game has been on a server since, and this device has got another id.
+    Info().LastUploads["earlier"] = "20270203T04050550";
+    login.SaveGameDeviceId = "earlier";
+    login.SaveGameVersionCode = "20270203T04050500";
+    EXPECT_EQ(loadsAfter(login), 0u);
+    login.SaveGameVersionCode = later;
+    EXPECT_EQ(loadsAfter(login), 1u);
+
+    login.SaveGameVersionCode = Info().VersionId;
     login.SaveGameStart->utcTicks += 1;
     EXPECT_EQ(loadsAfter(login), 1u);
 }
