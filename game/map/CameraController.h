@@ -47,6 +47,8 @@ public:
     void StepAside(const GameEntity& cell, engine::Rect part);
     /// Ends the way back, wherever it has come to. Answers whether there was one.
     bool StayAside();
+    /// Does not go back any more.
+    void StayForGood() { steppedFrom_.reset(); }
     /// Back to where it stood before it stepped aside, unless something else has moved it since.
     void StepBack();
     /// By itself, to some place.

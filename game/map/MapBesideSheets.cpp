@@ -7,6 +7,7 @@
 #include "engine/ui/Registered.h"
 #include "engine/ui/Selectable.h"
 #include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
@@ -42,9 +43,19 @@ std::vector<Rect> Without(const Rect& thing, const std::vector<Rect>& parts) {
 
 /// Keeps the selected tile in sight while a sheet opens or grows over it: beside the sheet and its tools, below the
 /// counters, and clear of the goals. The player may drag it away again; if he doesn't, the map goes back once no sheet
-/// follows.
+/// follows. It stays at a tile that he has not tapped: a button has brought him there.
 class MapBesideSheets final : public engine::View {
 public:
+    void OnStarted() override {
+        Keep(Contexts::sharedInstance()
+                 .input->GetGroup(InputMatcher::GridTouchInput)
+                 ->Listen(GroupEvent::Added, [this](const InputEntity& touch, auto&&...) {
+                     // Whoever claims several tiles at once selects none of them.
+                     if (ViewModelContextExt::IsMultiClaimActive(*Contexts::sharedInstance().viewModel)) return;
+                     tapped_ = touch.gridTouchInput().Gridpoint;
+                     movesAtTap_ = CameraController::Instance()->Moves();
+                 }));
+    }
     /// Before the map moves on.
     void OnFrame() override {
         constexpr float kUntilItsPanelOpens = 0.7f;
@@ -76,7 +87,7 @@ public:
             if (isToChoose) cell = GridEntityExt::GetCastleCell(*Contexts::sharedInstance().game);
             places = {BelowCounters(room), room.tools, Goals(room)};
         }
-        const bool isNew = shown_ != cell || view_ != view;
+        const bool isOther = shown_ != cell, isNew = isOther || view_ != view;
         hasChanged_ |= isNew || places_ != places;
         shown_ = cell;
         view_ = view;
@@ -84,16 +95,22 @@ public:
         CameraController* camera = cell && std::exchange(hasChanged_, false) ? CameraController::Instance() : nullptr;
         if (!camera) return;
         if (isNew) moves_ = camera->Moves();
+        const bool hasTapped = tapped_ == GridEntityExt::GetCellPosition(*cell) && movesAtTap_ == camera->Moves();
+        if (isOther) wasSeen_ = isToChoose || hasTapped;
         Stay(*camera);
         const bool looksElsewhere = moves_ != camera->Moves() || (isToChoose && !camera->Shows(*cell, {0, 0, 1, 1}));
         if (looksElsewhere) return;
         const std::vector<Rect> parts = ClearParts();
         if (std::ranges::any_of(parts, [&](Rect part) { return camera->Shows(*cell, part); })) {
             hasChanged_ = camera->IsMoving();  // to where it may be hidden
-            return;
+        } else {
+            camera->StepAside(*cell, Roomiest(parts, *camera));
+            isAside_ = true;
         }
-        camera->StepAside(*cell, Roomiest(parts, *camera));
-        isAside_ = true;
+        if (!wasSeen_) {
+            tapped_.reset();
+            camera->StayForGood();
+        }
     }
 
     /// To where it always comes, unless something stands there.
@@ -153,10 +170,12 @@ private:
     engine::Ref<engine::RectTransform> goals_{this, "goals"};
     engine::Ref<engine::SceneObject> arrow_{this, "MainScreen/goals/arrow", engine::kOptional};
     EntityRef<GameEntity> shown_;
+    std::optional<HexCoord> tapped_;  // by the player, last
+    int movesAtTap_ = 0;              // of the map
     const UiViewBehaviour* view_ = nullptr;
     std::array<Rect, 3> places_;  // what sheet and counters leave; the sheet's tools, and the goals
     int moves_ = 0;               // of the map, when the sheet opened
-    bool hasChanged_ = false, isAside_ = false, goesBack_ = false;
+    bool hasChanged_ = false, wasSeen_ = false, isAside_ = false, goesBack_ = false;
     float waits_ = 0;  // seconds until the map goes back
 };
 const engine::Registered<MapBesideSheets> kMapBesideSheets{"MapBesideSheets"};

@@ -46,14 +46,15 @@ protected:
         EXPECT_LT((a - b).Length(), distance) << a.x << " " << a.z << " " << b.x << " " << b.z;
     }
 
-    /// The only cell of its map.
-    static void Select(HexCoord place) {
+    /// The only cell of its map. The player taps it, unless a button selects it.
+    static void Select(HexCoord place, bool isTapped = true) {
         Contexts& contexts = Contexts::sharedInstance();
         contexts.render->ReplaceTerrainMap(std::make_shared<MyGridMap>(Matrix3x3{}));
         const auto shape = TerrainTools::CreateStorage(60);
         TerrainTools::EntityGrid cells(shape);
         TerrainTools::CreateCellEntity(*contexts.game, place, Grid2<TerrainType>(shape), cells);
         contexts.game->ReplaceTerrainEntityGrid(cells);
+        if (isTapped) contexts.input->CreateEntity()->AddGridTouchInput(place);
         contexts.input->ReplaceSelectedGridCell(place);
     }
     /// In shares of the window.
@@ -158,6 +159,7 @@ Test: Area + Canvas + AdjustCanvasToWideScreen + UiController + MapBesideSheets
     tools: Row at=topright pivot=1,0 x=-12 y=12 gap=8
       zoom: Area w=88 h=88 + Button + ZoomToSelectedCellButtonView
       Area w=280 h=88
+  DestroyBuildingView: Area dock=bottom h=1050 + SheetPlace + UiViewBehaviour
 )");
         ui = Template::Instantiate<UiController>("Test");
         Wait(0.1f);
@@ -254,6 +256,54 @@ TEST_F(MapBesideSheet, TheMapGoesBackOnceNoTutorialShowsATile) {
     Contexts::sharedInstance().input->isGridInputScrollDisabled(false);
     Wait(1);
     ExpectNear(pivot->LocalPosition(), {}, 0.01f);
+}
+
+/// Where he claims tile after tile from the side, or comes back to the one with the flag. It may have lain behind the
+/// goals, or out of sight.
+TEST_F(MapBesideSheet, TheMapStaysAtATileThatAButtonHasShown) {
+    Open(720, 1280);
+    for (const Vector2 before : {Vector2{-150, 600}, {360, 100}}) {
+        Select(CellUnder({360, 200}));
+        ui->ShowUpgradeView(0);
+        Wait(1);
+        ui->HideCurrent();
+        Wait(0.1f);  // the map has just set out on its way back
+        const HexCoord cell = CellUnder(before);
+        Select(cell, false);
+        ui->ShowUpgradeView(0);
+        Wait(1);
+        ExpectSeen(cell);
+        const Vector3 shown = pivot->LocalPosition();
+        ui->HideCurrent();
+        Wait(2);
+        EXPECT_EQ(pivot->LocalPosition(), shown);
+    }
+}
+
+TEST_F(MapBesideSheet, ATappedTileStaysTheTappedOneWhateverElseThePlayerTouches) {
+    Open(720, 1280);
+    ui->HideCurrent();
+    Select(CellUnder({360, 100}));
+    Contexts& contexts = Contexts::sharedInstance();
+    contexts.viewModel->ReplaceGameUiMode(GameUiMode_Mode::MultiClaim);
+    contexts.input->CreateEntity()->AddGridTouchInput({5, 5});
+    contexts.viewModel->ReplaceGameUiMode(GameUiMode_Mode::Normal);
+    ui->ShowUpgradeView(0);
+    Wait(1);
+    ui->HideCurrent();
+    Wait(2);
+    ExpectNear(pivot->LocalPosition(), {}, 0.01f);
+
+    ui->ShowUpgradeView(0);
+    Wait(1);
+    Play("drag 300 300 340 300 0.1\nwait 1");
+    const Vector3 dragged = pivot->LocalPosition();
+    ui->ShowDestroyBuildingView();
+    Wait(1);
+    EXPECT_NE(pivot->LocalPosition(), dragged);
+    ui->HideCurrent();
+    Wait(2);
+    ExpectNear(pivot->LocalPosition(), dragged, 0.01f);
 }
 
 TEST_F(MapBesideSheet, TilesAtTheEdgesOfTheMapAreSeenToo) {
