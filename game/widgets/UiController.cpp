@@ -15,6 +15,7 @@
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
 #include "game/lib/GridExt.h"
+#include "game/lib/Notices.h"
 #include "game/rules/building/CellRules.h"
 #include "game/rules/building/GameRules.h"
 #include "game/rules/governors/GovernorViewContextExt.h"
@@ -38,6 +39,12 @@ bool SelectNearest(Contexts& contexts, const std::vector<HexCoord>& places) {
     contexts.input->ReplaceSelectedGridCell(*std::ranges::min_element(
         places, {}, [middle](HexCoord place) { return GridExt::DistanceToPoint(middle, place); }));
     return true;
+}
+
+/// Whether one waits for its OK over everything else.
+bool IsMessageOpen() {
+    const auto* tutorial = engine::Scenes::FindFirst<TutorialHighlight>();
+    return Notices::IsAnnouncing() || (tutorial && tutorial->IsBeingRead());
 }
 
 bool IsTutorialComplete() { return CreateNewQuestsSystem::IsTutorialComplete(Contexts::sharedInstance()); }
@@ -105,7 +112,7 @@ void UiController::OnStarted() {
 }
 
 void UiController::OnFrame() {
-    if (!engine::Input::WasPressed(engine::Key::Back)) return;
+    if (!engine::Input::WasPressed(engine::Key::Back) || IsMessageOpen()) return;
     if (currentView_ && currentView_->OnBackButtonPressed()) Close(*currentView_);
 }
 
@@ -115,7 +122,11 @@ void UiController::Close(UiViewBehaviour& view) {
     if (!currentView_ && !Interrupts(&view) && input.hasSelectedGridCell()) input.RemoveSelectedGridCell();
 }
 
-bool UiController::NoEscapeKeyHandlers() const { return !currentView_ || currentView_ == FastForwardResultView.Get(); }
+bool UiController::NoEscapeKeyHandlers() const {
+    if (IsMessageOpen()) return false;
+    const auto* welcome = dynamic_cast<const ShowsFastForwardResult*>(CurrentView());
+    return !currentView_ || (welcome && !welcome->IsAsking());
+}
 
 // One view at a time
 

@@ -52,6 +52,8 @@ class ShowsFastForwardResult {
 public:
     /// Takes the result that waits to be collected.
     virtual void SetData() = 0;
+    /// Whether it waits for the answer to a question.
+    virtual bool IsAsking() const = 0;
 
 protected:
     ~ShowsFastForwardResult() = default;
@@ -98,6 +100,8 @@ protected:
 class TutorialHighlight {
 public:
     virtual bool IsHighLightingSomething() const = 0;
+    /// Whether the player reads a message that waits for its OK.
+    virtual bool IsBeingRead() const = 0;
 
 protected:
     ~TutorialHighlight() = default;

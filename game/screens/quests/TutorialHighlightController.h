@@ -27,6 +27,7 @@ public:
     void Clear();
 
     bool IsHighLightingSomething() const override { return blocker_->IsBlocking(); }
+    bool IsBeingRead() const override { return message_->IsFullscreen() && !TutorialInputBlocker::GivesWay(); }
 
     void OnCreated() override;
     void OnStarted() override;

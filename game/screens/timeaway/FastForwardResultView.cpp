@@ -84,7 +84,11 @@ public:
         firstData_ = true;
         hasHinted_ = false;
     }
-    bool OnBackButtonPressed() override { return false; }
+    bool IsAsking() const override { return reallyWannaWatchAdQuestionPanel_->IsActive(); }
+    bool OnBackButtonPressed() override {
+        reallyWannaWatchAdQuestionPanel_->SetActive(false);
+        return false;
+    }
 
     /// While the trusted time is still being asked for, the rest may follow: the player hears of it a little later.
     void OnFrame() override {

@@ -5,7 +5,9 @@
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/QuestContext.h"
+#include "game/lib/Notices.h"
 #include "game/map/CellViewSystem.h"
+#include "game/rules/devtools/Kingdom.h"
 #include "game/rules/quests/CreateNewQuestsSystem.h"
 #include "game/screens/quests/TutorialInputBlocker.h"
 #include "game/widgets/UiController.h"
@@ -184,6 +186,32 @@ TEST_F(FirstMinutes, WhoLeavesAtTheLastWordsComesBackToHisKingdom) {
     Play("wait 1");
     EXPECT_TRUE(IsOver()) << Step();
     EXPECT_EQ(GameContextExt::GetTotalLandAmount(*Contexts::sharedInstance().game), 3);
+}
+
+TEST_F(FirstMinutes, TheBackKeyLeavesNoMessageWithoutAnAnswer) {
+    const auto leavesTheGame = [] { return UiController::Instance()->NoEscapeKeyHandlers(); };
+    Begin();
+    Play("wait fullscreen/Column/ok");
+    EXPECT_FALSE(leavesTheGame());
+    Forget();
+
+    Kingdom::Wanted().tiles = 0;
+    Begin();
+    Kingdom::Wanted() = {};
+    Play("sleep 3600\nwait FastForwardResultView\nwait 1\ntap doubleButton\nwait notNow");
+    EXPECT_FALSE(leavesTheGame());
+    Play("key Back\nwait 0.5");
+    EXPECT_FALSE(engine::Scenes::Find("notNow")) << "that was the answer";
+    EXPECT_TRUE(leavesTheGame()) << "from the goods, which stay to be collected";
+
+    Play("tap okButton\nwait 0.5");
+    UiController::Instance()->ShowSettingsView();
+    Notices::Announce("News", "Only to read");
+    Play("wait MessagePopup/mainView\nkey Back\nwait 0.5");
+    EXPECT_FALSE(leavesTheGame());
+    EXPECT_TRUE(UiController::Instance()->CurrentView()) << "nothing closes behind it";
+    Play("tap MessagePopup/mainView/popup/Row/ok\nwait 0.5\nkey Back\nwait 0.5");
+    EXPECT_TRUE(leavesTheGame());
 }
 
 /// They take the place of whatever the next step needs, also of panels that were just about to open.

@@ -36,6 +36,7 @@ public:
     void OnGameInitializing() override { Tell("initialised"); }
     void SetData(GameEntity&) override { Tell("has a cell"); }
     bool IsHighLightingSomething() const override { return highlights; }
+    bool IsBeingRead() const override { return false; }
 
     bool fails = false, highlights = false;
 
