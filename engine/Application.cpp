@@ -149,7 +149,7 @@ void Play(const Options& options, const Application::Game& game) {
     InputScript script = ReadScript(options);
     const Clock& clock = Clock::Main();
     const auto draw = [&options] {
-        if (!options.headless) Renderer::DrawChanges(Input::HasFocus() ? Renderer::Pace::Smooth : Renderer::Pace::Calm);
+        if (!options.headless) Renderer::DrawChanges(Input::IsInUse() ? Renderer::Pace::Smooth : Renderer::Pace::Calm);
     };
     for (int64_t frame = 1; !WantsToEnd(); ++frame) {
         if (clock.IsDrivenByHand()) {

@@ -18,6 +18,7 @@ struct State {
     std::vector<SDL_FingerID> fingers;  // the index is the pointer's id; -1 is free
     std::vector<Key> pressed, held;
     bool wantsToQuit = false, hasFocus = true, isMinimized = false;
+    double lastEventAt = 0;  // in real seconds since the start
 
     Event<const Pointer&> down, moved;
     Event<const Pointer&, bool> up;
@@ -210,7 +211,10 @@ bool Holds(const std::vector<Key>& keys, Key key) { return std::find(keys.begin(
 void Input::Pump() {
     if (!SDL_WasInit(SDL_INIT_EVENTS)) SDL_InitSubSystem(SDL_INIT_EVENTS);
     Now().pressed.clear();
-    for (SDL_Event event; SDL_PollEvent(&event);) Read(event);
+    for (SDL_Event event; SDL_PollEvent(&event);) {
+        Now().lastEventAt = Clock::Main().RealTimeSinceStart();
+        Read(event);
+    }
 }
 
 void Input::SetReceiver(InputReceiver* receiver) { Now().receiver = receiver; }
@@ -229,6 +233,10 @@ Event<Vector2, float>& Input::Wheel() { return Now().wheel; }
 
 bool Input::WantsToQuit() { return Now().wantsToQuit; }
 bool Input::HasFocus() { return Now().hasFocus; }
+bool Input::IsInUse() {
+    constexpr double kAttention = 2;
+    return SDL_GetKeyboardFocus() || Clock::Main().RealTimeSinceStart() - Now().lastEventAt < kAttention;
+}
 bool Input::IsMinimized() { return Now().isMinimized; }
 
 }  // namespace engine

@@ -92,6 +92,9 @@ public:
     /// The player has closed the window.
     static bool WantsToQuit();
     static bool HasFocus();
+    /// Whether it has the focus, or something has just happened to it: a turn of the mouse wheel, another window that
+    /// was moved away.
+    static bool IsInUse();
     static bool IsMinimized();
 };
 

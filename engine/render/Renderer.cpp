@@ -24,7 +24,7 @@ constexpr float kHighest = 1.8f, kLowest = -1.65f;  // between these heights lie
 /// What is turned on the screen reaches out of it on either side, in pixels.
 constexpr float kScreenDepth = 10'000;
 
-constexpr double kCalmInterval = 1.0 / 15;
+constexpr double kCalmInterval = 1.0 / 15, kRareInterval = 1;
 
 std::array<Event<const PassView&>, 3> passes;
 int wantedSamples = 4;
@@ -63,13 +63,12 @@ void RunPass(Pass pass, const PassView& view) {
     Guarded("drawing", [&] { passes[static_cast<size_t>(pass)].Raise(view); });
 }
 
-/// Without a graphics card the processor draws, at a few frames a second. Then what moves is drawn more simply.
+/// Without a graphics card the processor draws, at a few frames a second. Then what moves is drawn more simply, and
+/// rarely while the player uses other programs.
 bool DrawsOnProcessor() {
-    static const bool result = [] {
-        const std::string_view driver = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
-        return driver.find("llvmpipe") != driver.npos || driver.find("softpipe") != driver.npos;
-    }();
-    return result;
+    if (!Window::Main().CanDraw()) return false;
+    const std::string_view driver = reinterpret_cast<const char*>(glGetString(GL_RENDERER));
+    return driver.find("llvmpipe") != driver.npos || driver.find("softpipe") != driver.npos;
 }
 
 void DrawWorld(const Camera& camera, RenderTarget& target, const PassView& pass, ShadowQuality quality) {
@@ -185,7 +184,8 @@ void Renderer::DrawChanges(Pace pace) {
 
     const double now = Clock::Main().RealTimeSinceStart();
     const bool isSmooth = isTouched && pace == Pace::Smooth;
-    if (!isSmooth && (!(isTouched || isTouchedCalmly) || now - drawnAt < kCalmInterval)) return;
+    const double interval = pace == Pace::Calm && DrawsOnProcessor() ? kRareInterval : kCalmInterval;
+    if (!isSmooth && (!(isTouched || isTouchedCalmly) || now - drawnAt < interval)) return;
     isTouched = isTouchedCalmly = false;
     drawn = view;
     drawnAt = now;

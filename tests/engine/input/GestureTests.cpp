@@ -149,6 +149,13 @@ TEST_F(GestureTests, KeysAndTextReachTheInterface) {
     EXPECT_THAT(interface.heard, ElementsAre("key 27", "Grüße an alle, die hier spiel", "en!"));
 }
 
+TEST_F(GestureTests, AWindowWithoutFocusIsInUseForAMomentAfterEachEvent) {
+    EXPECT_EQ(Play("point 100 100\nwheel 2"), "");
+    EXPECT_TRUE(Input::IsInUse());
+    for (int i = 0; i < 120; ++i) RunFrame();
+    EXPECT_FALSE(Input::IsInUse());
+}
+
 TEST_F(GestureTests, AScriptSaysWhatIsWrongWithIt) {
     const auto problemOf = [](const char* text) -> std::string {
         try {

@@ -203,10 +203,10 @@ TEST_F(RenderTests, AFrameThatLooksLikeTheLastIsNotDrawn) {
     line->SetPoints(std::array{Vector3{-0.5f, 0, 0}, Vector3{0.5f, 0, 0}});
     Renderer::Draw();
     const SilentGraphics silent;
-    const auto isDrawn = [&](Renderer::Pace pace = Renderer::Pace::Smooth) {
+    const auto isDrawn = [&] {
         const int before = silent.DrawCalls();
         RunFrame(1.0 / 50);
-        Renderer::DrawChanges(pace);
+        Renderer::DrawChanges(Renderer::Pace::Smooth);
         return silent.DrawCalls() > before;
     };
     isDrawn();
@@ -239,11 +239,29 @@ TEST_F(RenderTests, AFrameThatLooksLikeTheLastIsNotDrawn) {
     Renderer::KeepPicture(2);
     EXPECT_FALSE(isDrawn());
     EXPECT_TRUE(isDrawn()) << "what has changed meanwhile";
+}
 
-    line->Object().SetActive(true);
-    const auto areDrawn = [&] { return isDrawn(Renderer::Pace::Calm) + isDrawn(Renderer::Pace::Calm); };
-    EXPECT_EQ(areDrawn(), 0) << "nobody plays";
-    EXPECT_EQ(areDrawn(), 1);
+TEST_F(RenderTests, AWindowThatNobodyUsesIsDrawnCalmlyAndByTheProcessorRarely) {
+    static const char* graphics;
+    static const auto ask = glGetString;
+    glGetString = [](GLenum what) {
+        return what == GL_RENDERER ? reinterpret_cast<const GLubyte*>(graphics) : ask(what);
+    };
+    int pictures = 0;
+    const Subscription counting = Renderer::Join(Pass::Screen, [&](const PassView&) { ++pictures; });
+    const auto picturesInTenSeconds = [&](const char* drawnBy) {
+        graphics = drawnBy;
+        pictures = 0;
+        for (int frame = 0; frame < 600; ++frame) {
+            RunFrame(1.0 / 60);
+            Renderer::Touch();
+            Renderer::DrawChanges(Renderer::Pace::Calm);
+        }
+        return pictures;
+    };
+    EXPECT_NEAR(picturesInTenSeconds("a graphics card"), 150, 40);
+    EXPECT_NEAR(picturesInTenSeconds("llvmpipe"), 10, 1);
+    glGetString = ask;
 }
 
 struct Counted : WorldGraphic {
