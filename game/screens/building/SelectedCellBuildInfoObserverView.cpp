@@ -37,8 +37,9 @@ const SelectedGridCellBuildInfo* SelectedCellBuildInfoObserverView::BuildInfo() 
     const ViewModelEntity* entity = buildInfo_.Get();
     if (!cell || !entity || !entity->hasSelectedGridCellBuildInfo()) return nullptr;
     const SelectedGridCellBuildInfo& info = entity->selectedGridCellBuildInfo();
+    const BuildingType present = GridEntityExt::GetBuildingType(cell);
     const bool isCurrent =
-        info.Pos == GridEntityExt::GetCellPosition(*cell) && info.Type == GridEntityExt::GetBuildingType(cell);
+        info.Pos == GridEntityExt::GetCellPosition(*cell) && info.Type == present && info.ExistingType == present;
     return isCurrent ? &info : nullptr;
 }
 
