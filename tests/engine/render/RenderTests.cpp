@@ -252,14 +252,14 @@ TEST_F(RenderTests, AWindowThatNobodyUsesIsDrawnCalmlyAndByTheProcessorRarely) {
     const auto picturesInTenSeconds = [&](const char* drawnBy) {
         graphics = drawnBy;
         pictures = 0;
-        for (int frame = 0; frame < 600; ++frame) {
-            RunFrame(1.0 / 60);
+        for (int frame = 0; frame < 500; ++frame) {
+            RunFrame(1.0 / 50);
             Renderer::Touch();
             Renderer::DrawChanges(Renderer::Pace::Calm);
         }
         return pictures;
     };
-    EXPECT_NEAR(picturesInTenSeconds("a graphics card"), 150, 40);
+    EXPECT_EQ(picturesInTenSeconds("a graphics card"), 125) << "every fourth";
     EXPECT_NEAR(picturesInTenSeconds("llvmpipe"), 10, 1);
     glGetString = ask;
 }
