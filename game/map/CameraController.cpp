@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "engine/time/Clock.h"
+#include "engine/ui/EventSystem.h"
 #include "engine/ui/Registered.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
@@ -38,6 +39,13 @@ float SquaredLength(Vector3 v) { return Dot(v, v); }
 
 /// Where a ray meets the ground.
 Vector3 OnGround(const Ray& ray) { return ray.At(ray.direction.y == 0 ? 0 : -ray.origin.y / ray.direction.y); }
+
+/// Whether a tap could meet a place of the ground.
+bool IsInReach(Vector3 place, const Camera& camera) {
+    const Vector3 seen = camera.WorldToViewport(place), pixel = camera.WorldToScreen(place);
+    return seen.z > 0 && Rect{0, 0, 1, 1}.Contains({seen.x, seen.y}) &&
+           !engine::EventSystem::IsOverInterface({pixel.x, pixel.y});
+}
 
 }  // namespace
 
@@ -196,9 +204,12 @@ bool CameraController::ShowsTileAt(Vector3 position, Rect part) const {
         const Vector3 seen = camera.WorldToViewport(place);
         return seen.z > 0 && part.Contains({seen.x, seen.y});
     };
+    return std::ranges::all_of(EdgesOfTile(position), isSeen);
+}
+
+std::array<Vector3, 4> CameraController::EdgesOfTile(Vector3 middle) const {
     const Vector3 right = pivot_->Rotation() * Vector3{kHalfTile, 0, 0}, far = pivot_->Rotation() * Vector3{0, 0, 1};
-    const Vector3 edges[] = {position - right, position + right, position - far, position + far};
-    return std::ranges::all_of(edges, isSeen);
+    return {middle - right, middle + right, middle - far, middle + far};
 }
 
 void CameraController::ShowWithin(const GameEntity& cell, Rect part) {
@@ -208,11 +219,9 @@ void CameraController::ShowWithin(const GameEntity& cell, Rect part) {
 }
 
 void CameraController::StepAside(const GameEntity& cell, Rect part) {
-    constexpr Rect kInAndAroundTheWindow{-0.5f, -0.5f, 2, 2};  // a tile that its edge cuts can be tapped, too
-    const bool isNear = steppedFrom_ || Shows(cell, kInAndAroundTheWindow);
     const Vector3 from = steppedFrom_.value_or(pivot_->LocalPosition());
     ShowWithin(cell, part);
-    if (isNear) steppedFrom_ = from;
+    steppedFrom_ = from;
 }
 
 bool CameraController::StayAside() {
@@ -221,14 +230,38 @@ bool CameraController::StayAside() {
     return isOnItsWay;
 }
 
-void CameraController::StepBack() {
+void CameraController::StepBack(const GameEntity* cell) {
     if (!steppedFrom_) return;
+    if (cell) KeepInReach(*cell);
     moveTween_.Kill();
     wayBack_ = engine::Sequence(this)
                    .Append(Tween::MoveLocal(pivot_.Get(), *steppedFrom_, kTimeBack))
                    .Wait(kMemory)
                    .OnComplete([this] { steppedFrom_.reset(); });
     moveTween_ = wayBack_;
+}
+
+/// Lets the way back end earlier, if need be.
+void CameraController::KeepInReach(const GameEntity& cell) {
+    constexpr Vector2 kFree{0.5f, 0.4f};  // in any window, but for a message
+    constexpr float kStep = 0.5f;
+    Contexts& contexts = Contexts::sharedInstance();
+    if (!contexts.render->hasTerrainMap()) return;
+    const Camera& camera = *cam_->Get<Camera>();
+    // Seen from here, it lies there as the cell does from where the way back ends.
+    const Vector3 place = GridExt::GetWorldPosition(GridEntityExt::GetCellPosition(cell), contexts) +
+                          pivot_->LocalPosition() - *steppedFrom_;
+    const Vector3 free = OnGround(camera.ViewportRay(kFree));
+    if (IsInReach(place, camera) || !IsInReach(free, camera)) return;
+    const auto isWhole = [&](Vector3 tile) {
+        return std::ranges::all_of(EdgesOfTile(tile), [&](Vector3 edge) { return IsInReach(edge, camera); });
+    };
+    // From there outwards: next to the counters is a gap behind the goals.
+    const float way = (place - free).Length();
+    Vector3 nearest = free;
+    for (float gone = kStep; gone < way && isWhole(Lerp(free, place, gone / way)); gone += kStep)
+        nearest = Lerp(free, place, gone / way);
+    *steppedFrom_ += {place.x - nearest.x, 0, place.z - nearest.z};
 }
 
 void CameraController::MoveTo(Vector3 position, Vector2 viewport) {

@@ -1,4 +1,5 @@
 #pragma once
+#include <array>
 #include <memory>
 #include <optional>
 #include <vector>
@@ -47,10 +48,9 @@ public:
     void StepAside(const GameEntity& cell, engine::Rect part);
     /// Ends the way back, wherever it has come to. Answers whether there was one.
     bool StayAside();
-    /// Does not go back any more.
-    void StayForGood() { steppedFrom_.reset(); }
-    /// Back to where it stood before it stepped aside, unless something else has moved it since.
-    void StepBack();
+    /// Back to where it stood before it stepped aside, unless something else has moved it since. A cell that is given
+    /// stays where the player can tap it.
+    void StepBack(const GameEntity* cell);
     /// By itself, to some place.
     bool IsMoving() const { return moveTween_.IsPlaying(); }
     /// Rises while the player moves the map himself.
@@ -85,6 +85,8 @@ private:
     /// The middle of the view, on the ground.
     engine::Vector3 LookedAt() const;
     bool ShowsTileAt(engine::Vector3 position, engine::Rect part) const;
+    std::array<engine::Vector3, 4> EdgesOfTile(engine::Vector3 middle) const;
+    void KeepInReach(const GameEntity& cell);
     engine::Routine ShowCastleOnceThereIsAMap();
 
     engine::Ref<engine::SceneObject> pivot_{this, "Pivot"}, cam_{this, "Pivot/WorldCam"};

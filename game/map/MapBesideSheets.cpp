@@ -7,7 +7,6 @@
 #include "engine/ui/Registered.h"
 #include "engine/ui/Selectable.h"
 #include "game/entities/Contexts.h"
-#include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
@@ -43,28 +42,26 @@ std::vector<Rect> Without(const Rect& thing, const std::vector<Rect>& parts) {
 
 /// Keeps the selected tile in sight while a sheet opens or grows over it: beside the sheet and its tools, below the
 /// counters, and clear of the goals. The player may drag it away again; if he doesn't, the map goes back once no sheet
-/// follows. It stays at a tile that he has not tapped: a button has brought him there.
+/// follows. He still sees the tile then, if a button has brought him there.
 class MapBesideSheets final : public engine::View {
 public:
     void OnStarted() override {
-        Keep(Contexts::sharedInstance()
-                 .input->GetGroup(InputMatcher::GridTouchInput)
-                 ->Listen(GroupEvent::Added, [this](const InputEntity& touch, auto&&...) {
-                     // Whoever claims several tiles at once selects none of them.
-                     if (ViewModelContextExt::IsMultiClaimActive(*Contexts::sharedInstance().viewModel)) return;
-                     tapped_ = touch.gridTouchInput().Gridpoint;
-                     movesAtTap_ = CameraController::Instance()->Moves();
-                 }));
+        auto* touches = Contexts::sharedInstance().input->GetGroup(InputMatcher::GridTouchInput);
+        Keep(touches->Listen(GroupEvent::Added, [this](const InputEntity& touch, auto&&...) {
+            const HexCoord place = touch.gridTouchInput().Gridpoint;
+            const bool closesItsPanel = shown_ && place == GridEntityExt::GetCellPosition(*shown_);
+            if (!closesItsPanel) tapped_ = place;
+        }));
     }
     /// Before the map moves on.
     void OnFrame() override {
-        constexpr float kUntilItsPanelOpens = 0.7f;
+        constexpr float kUntilItsPanelOpens = 0.7f, kUntilTheScreenIsWhole = 0.01f;
         CameraController* camera = isAside_ || goesBack_ ? CameraController::Instance() : nullptr;
         if (!camera) return;
         if (IsPointedAt()) return Stay(*camera);
         if (!isAside_) return;
         if (ui_->CurrentView()) {
-            waits_ = 0;
+            waits_ = kUntilTheScreenIsWhole;
         } else if (IsBecomingNew()) {
             waits_ = kUntilItsPanelOpens;
         } else if (waits_ > 0) {
@@ -72,7 +69,8 @@ public:
         } else {
             isAside_ = false;
             goesBack_ = true;
-            camera->StepBack();
+            camera->StepBack(std::exchange(wasBrought_, false) ? selected_.Get() : nullptr);
+            selected_ = nullptr;
         }
     }
     void OnLateFrame() override {
@@ -82,12 +80,15 @@ public:
         std::array<Rect, 3> places;
         if (const RoomBesideSheet room(Transform().Size(), view); room.hasSheet) {
             cell = GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance());
+            if (cell && selected_ != cell)
+                wasBrought_ |= std::exchange(tapped_, std::nullopt) != GridEntityExt::GetCellPosition(*cell);
+            selected_ = cell;
             // Whoever opens the list of buildings without a tile has to choose one.
             isToChoose = !cell && view && view == ui_->GlobalBuildListView.Get();
             if (isToChoose) cell = GridEntityExt::GetCastleCell(*Contexts::sharedInstance().game);
             places = {BelowCounters(room), room.tools, Goals(room)};
         }
-        const bool isOther = shown_ != cell, isNew = isOther || view_ != view;
+        const bool isNew = shown_ != cell || view_ != view;
         hasChanged_ |= isNew || places_ != places;
         shown_ = cell;
         view_ = view;
@@ -95,22 +96,16 @@ public:
         CameraController* camera = cell && std::exchange(hasChanged_, false) ? CameraController::Instance() : nullptr;
         if (!camera) return;
         if (isNew) moves_ = camera->Moves();
-        const bool hasTapped = tapped_ == GridEntityExt::GetCellPosition(*cell) && movesAtTap_ == camera->Moves();
-        if (isOther) wasSeen_ = isToChoose || hasTapped;
         Stay(*camera);
         const bool looksElsewhere = moves_ != camera->Moves() || (isToChoose && !camera->Shows(*cell, {0, 0, 1, 1}));
         if (looksElsewhere) return;
         const std::vector<Rect> parts = ClearParts();
-        if (std::ranges::any_of(parts, [&](Rect part) { return camera->Shows(*cell, part); })) {
-            hasChanged_ = camera->IsMoving();  // to where it may be hidden
-        } else {
-            camera->StepAside(*cell, Roomiest(parts, *camera));
-            isAside_ = true;
-        }
-        if (!wasSeen_) {
-            tapped_.reset();
-            camera->StayForGood();
-        }
+        const auto part = std::ranges::find_if(parts, [&](Rect one) { return camera->Shows(*cell, one); });
+        const bool isShown = part != parts.end();
+        hasChanged_ = isShown && camera->IsMoving();  // to where it may be hidden
+        if (hasChanged_) return;
+        camera->StepAside(*cell, isShown ? *part : Roomiest(parts, *camera));
+        isAside_ = true;
     }
 
     /// To where it always comes, unless something stands there.
@@ -169,14 +164,14 @@ private:
     engine::Ref<UiController> ui_{this};
     engine::Ref<engine::RectTransform> goals_{this, "goals"};
     engine::Ref<engine::SceneObject> arrow_{this, "MainScreen/goals/arrow", engine::kOptional};
-    EntityRef<GameEntity> shown_;
-    std::optional<HexCoord> tapped_;  // by the player, last
-    int movesAtTap_ = 0;              // of the map
+    EntityRef<GameEntity> shown_, selected_;  // the latter until the map goes back
+    std::optional<HexCoord> tapped_;          // and not selected yet
     const UiViewBehaviour* view_ = nullptr;
     std::array<Rect, 3> places_;  // what sheet and counters leave; the sheet's tools, and the goals
     int moves_ = 0;               // of the map, when the sheet opened
-    bool hasChanged_ = false, wasSeen_ = false, isAside_ = false, goesBack_ = false;
-    float waits_ = 0;  // seconds until the map goes back
+    bool hasChanged_ = false, isAside_ = false, goesBack_ = false;
+    bool wasBrought_ = false;  // by a button to a tile, since the map stepped aside
+    float waits_ = 0;          // seconds until the map goes back
 };
 const engine::Registered<MapBesideSheets> kMapBesideSheets{"MapBesideSheets"};
 

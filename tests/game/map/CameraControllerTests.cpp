@@ -154,7 +154,7 @@ struct MapBesideSheet : CameraControllerTests {
         Window::Main().Resize(width, height);
         Template::Read("test.ui", R"(
 Test: Area + Canvas + AdjustCanvasToWideScreen + UiController + MapBesideSheets
-  goals: Area at=topleft x=130 y=-188 w=330 h=240
+  goals: Area at=topleft x=130 y=-188 w=330 h=240 + Box(hud)
   UpgradeView: Area dock=bottom h=700 + SheetPlace + UiViewBehaviour
     tools: Row at=topright pivot=1,0 x=-12 y=12 gap=8
       zoom: Area w=88 h=88 + Button + ZoomToSelectedCellButtonView
@@ -200,6 +200,7 @@ TEST_F(MapBesideSheet, NothingStandsOverTheSelectedTile) {
             const bool wasInView =
                 rig->Shows(*GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance()), {0, 0, 1, 1});
             for (const float untilNext : {0.2f, 2.0f}) {  // the map has just set out on its way back, or is there
+                Select(cell);
                 ui->ShowUpgradeView(0);
                 Wait(1);
                 ExpectSeen(cell);
@@ -258,43 +259,50 @@ TEST_F(MapBesideSheet, TheMapGoesBackOnceNoTutorialShowsATile) {
     ExpectNear(pivot->LocalPosition(), {}, 0.01f);
 }
 
-/// Where he claims tile after tile from the side, or comes back to the one with the flag. It may have lain behind the
-/// goals, or out of sight.
-TEST_F(MapBesideSheet, TheMapStaysAtATileThatAButtonHasShown) {
-    Open(720, 1280);
-    for (const Vector2 before : {Vector2{-150, 600}, {360, 100}}) {
-        Select(CellUnder({360, 200}));
-        ui->ShowUpgradeView(0);
-        Wait(1);
+/// A low sheet is followed by a high one.
+TEST_F(MapBesideSheet, TheMapGoesBackToWhereATileIsSeenThatAButtonHasShown) {
+    const struct { Vector2 before; bool wasSeen; } kCases[] = {
+        {{360, 800}, true}, {{360, 200}, true}, {{-150, 600}, false}, {{360, -900}, false}, {{200, 1000}, false}};
+    for (const auto& [before, wasSeen] : kCases) {
+        SCOPED_TRACE(before.x + before.y);
+        Open(720, 1280);
         ui->HideCurrent();
-        Wait(0.1f);  // the map has just set out on its way back
         const HexCoord cell = CellUnder(before);
         Select(cell, false);
         ui->ShowUpgradeView(0);
         Wait(1);
         ExpectSeen(cell);
-        const Vector3 shown = pivot->LocalPosition();
+        ui->ShowDestroyBuildingView();
+        Wait(1);
         ui->HideCurrent();
-        Wait(2);
-        EXPECT_EQ(pivot->LocalPosition(), shown);
+        ui->Object().Find("goals")->SetActive(true);
+        Wait(1);
+        ExpectSeen(cell);
+        EXPECT_EQ(pivot->LocalPosition().Length() < 0.01f, wasSeen);
+        ui->Object().DestroyNow();
     }
 }
 
-TEST_F(MapBesideSheet, ATappedTileStaysTheTappedOneWhateverElseThePlayerTouches) {
+TEST_F(MapBesideSheet, AButtonHasBroughtThePlayerWhateverHeTapsThere) {
     Open(720, 1280);
     ui->HideCurrent();
-    Select(CellUnder({360, 100}));
-    Contexts& contexts = Contexts::sharedInstance();
-    contexts.viewModel->ReplaceGameUiMode(GameUiMode_Mode::MultiClaim);
-    contexts.input->CreateEntity()->AddGridTouchInput({5, 5});
-    contexts.viewModel->ReplaceGameUiMode(GameUiMode_Mode::Normal);
-    ui->ShowUpgradeView(0);
-    Wait(1);
-    ui->HideCurrent();
-    Wait(2);
-    ExpectNear(pivot->LocalPosition(), {}, 0.01f);
+    const HexCoord shown = CellUnder({360, -900});
+    for (const HexCoord tapped : {shown, HexCoord{shown.x + 1, shown.y}}) {
+        pivot->SetLocalPosition({});
+        Select(shown, false);
+        ui->ShowUpgradeView(0);
+        Wait(1);
+        Select(tapped);
+        Wait(1);
+        ui->HideCurrent();
+        Wait(1);
+        ExpectSeen(tapped);
+    }
+}
 
-    ui->ShowUpgradeView(0);
+TEST_F(MapBesideSheet, TheMapGoesBackToWhereThePlayerHasDraggedIt) {
+    Open(720, 1280);
+    Select(CellUnder({360, 100}));
     Wait(1);
     Play("drag 300 300 340 300 0.1\nwait 1");
     const Vector3 dragged = pivot->LocalPosition();
