@@ -42,8 +42,9 @@ void DestroyAll(Context<E>& context) {
     }
 }
 
-void DestroyAll(GameEventsContext& events, const Matcher<GameEventsEntity>& kind) {
-    for (GameEventsEntity* event : events.GetGroup(kind)->GetEntities()) events.DestroyEntity(event);
+template <class E>
+void DestroyAll(Context<E>& context, const std::type_identity_t<Matcher<E>>& kind) {
+    for (E* entity : context.GetGroup(kind)->GetEntities()) context.DestroyEntity(entity);
 }
 
 /// More than one technology at a time cannot be researched, and nothing that asks for it would work.
@@ -214,7 +215,12 @@ void GameLoadSystem::DestroyGame() {
     DestroyAll(*contexts_.resourceCollectors);
     DestroyAll(*contexts_.gameEvents, GameEventsMatcher::TimeLeapEvent);
     DestroyAll(*contexts_.gameEvents, GameEventsMatcher::FastforwardResultEvent);
-    DestroyAll(*contexts_.gameEvents, GameEventsMatcher::BuildEvent);  // it would replace what stands there
+    // What was still to be done would happen in the other game.
+    DestroyAll(*contexts_.gameEvents, GameEventsMatcher::BuildEvent);
+    using M = InputMatcher;
+    DestroyAll(*contexts_.input, M::AnyOf(M::BuildInputCommand, M::DestroyBuildingInputCommand,
+                                          M::CancelConstructionInputCommand, M::BuyCollectionAutomationInputCommand,
+                                          M::BuyProductionAutomationInputCommand, M::AttackBanditInputCommand));
 }
 
 void GameLoadSystem::Reload(Contexts& contexts, SaveGame& save) {

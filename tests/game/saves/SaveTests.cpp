@@ -248,6 +248,7 @@ TEST_F(Saves, AnotherGameTakesThePlaceOfTheRunningOneOnlyWhole) {
 
     const HexCoord land{-1, 0};
     game.contexts.gameEvents->CreateEntity()->AddBuildEvent(BuildingType::Settlement, land, 1, false);
+    game.contexts.input->CreateEntity()->AddBuildInputCommand(land, BuildingType::Settlement, 0, true, 2);
     load(save);
     EXPECT_EQ(requests->count(), 0) << "a reset may follow at once";
     EXPECT_EQ(game.contexts.gameMetaState->prestige().Value, 7);
@@ -259,7 +260,7 @@ TEST_F(Saves, AnotherGameTakesThePlaceOfTheRunningOneOnlyWhole) {
     game.contexts.gameMetaState->ReplacePrestige(8);
     load("{}", SaveText::TryUnpack(save).save);
     EXPECT_EQ(game.contexts.gameMetaState->prestige().Value, 7) << "what has been read is not read again";
-    game.Play(10);
+    game.Play(100);
     EXPECT_FALSE(GridEntityExt::GetGridEntity(*game.contexts.game, land)->isPlayerOwned())
         << "what was being claimed in the one before";
 }
