@@ -39,6 +39,9 @@ TEST(ContentFiles, AllThatHasANameHasItsText) {
         EXPECT_NO_THROW(BuildingTypeTools::GetName(kind)) << NameOf(kind);
         EXPECT_NE(BuildingDesc::Description(BuildingTypeTools::RemapBuildingVariants(kind)), "") << NameOf(kind);
     }
+    for (const auto& [category, values] : data.ResourceValueForCategoryTable)
+        for (const auto& [good, value] : values)
+            EXPECT_TRUE(Localisation::Main().Has("Resource/" + ToString(good))) << NameOf(good);
 }
 
 }  // namespace
