@@ -75,15 +75,15 @@ TEST(Localisation, RefusesDamagedFiles) {
 
 bool IsPartOfTerm(char letter) { return std::isalnum(static_cast<unsigned char>(letter)) || letter == '/'; }
 
-/// Everything behind a quotation mark, an equals sign or an "@" that looks like a term, "Label/ETA". One that ends in a
-/// slash begins the terms of a family.
+/// Everything behind a quotation mark, an equals sign, a bracket or an "@" that looks like a term, "Label/ETA". One that
+/// ends in a slash begins the terms of a family.
 std::set<std::string> TermsIn(const std::filesystem::path& folder, const std::set<std::string>& families) {
     std::set<std::string> terms;
     for (const auto& file : std::filesystem::recursive_directory_iterator(folder)) {
         std::stringstream content;
         if (file.is_regular_file()) content << std::ifstream(file.path()).rdbuf();
         const std::string text = content.str();
-        for (size_t at = 0; (at = text.find_first_of("\"=@", at)) != std::string::npos;) {
+        for (size_t at = 0; (at = text.find_first_of("\"=@(", at)) != std::string::npos;) {
             const size_t end = std::ranges::find_if_not(text.begin() + ++at, text.end(), IsPartOfTerm) - text.begin();
             const std::string term = text.substr(at, end - at);
             const size_t slash = term.find('/');
@@ -145,25 +145,6 @@ TEST(Texts, LookTheSameInEveryLanguage) {
     EXPECT_GT(compared, 1000);
 }
 
-/// Texts for villages, governors, quests, the shop and services.
-constexpr std::string_view kStillToCome[] = {"Button/Deselect",
-                                             "Error/",
-                                             "Governor/",
-                                             "GuideQuest/",
-                                             "Help/Building/TradingPost",
-                                             "Hint/",
-                                             "Label/FilterActive",
-                                             "Label/Never",
-                                             "Label/NoQuestConsumption",
-                                             "Label/Quest",
-                                             "Notification/",
-                                             "SaveManager/",
-                                             "Settings/Id/",
-                                             "Settings/PlayersChatting",
-                                             "Tutorial/",
-                                             "Unlock/CastleLevelUp",
-                                             "UpdateNotes/"};
-
 /// A text that nothing shows was forgotten, or the place that should show it was.
 TEST(Texts, EveryTermIsInUse) {
     std::set<std::string> used = UsedTerms();
@@ -172,8 +153,7 @@ TEST(Texts, EveryTermIsInUse) {
         const auto names = [&](std::string_view use) {
             return use == term || (use.ends_with('/') && term.starts_with(use));
         };
-        const auto awaits = [&](std::string_view use) { return term.starts_with(use); };
-        EXPECT_TRUE(std::ranges::any_of(used, names) || std::ranges::any_of(kStillToCome, awaits)) << term;
+        EXPECT_TRUE(std::ranges::any_of(used, names)) << term;
     }
 }
 
