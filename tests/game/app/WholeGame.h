@@ -1,5 +1,6 @@
 #pragma once
 #include <gtest/gtest.h>
+#include <stdexcept>
 #include <string>
 
 #include "engine/Frame.h"
@@ -33,7 +34,9 @@ protected:
     }
     static void Begin() {
         engine::Scenes::Load("Loader");
+        int frames = 0;
         do {
+            if (++frames > 3600) throw std::runtime_error("the game does not begin");
             engine::RunFrame(1.0 / 60);
         } while (!GameController::Instance() || !GameController::Instance()->IsRunning());
     }
