@@ -45,7 +45,7 @@ if(CCACHE)
     set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env
         CCACHE_SLOPPINESS=pch_defines,time_macros CCACHE_PCH_EXTSUM=1 CCACHE_NOHASHDIR=1 CCACHE_DEPEND=1
         CCACHE_BASEDIR=${CMAKE_SOURCE_DIR} ${CCACHE})
-    add_compile_options(-fpch-preprocess)
+    add_compile_options(-fpch-preprocess -ffile-prefix-map=${CMAKE_SOURCE_DIR}=.)
     file(SHA1 ${CMAKE_SOURCE_DIR}/cmake/standard.h standard_checksum)
     file(WRITE ${CMAKE_BINARY_DIR}/CMakeFiles/engine.dir/cmake_pch.hxx.gch.sum
         "${standard_checksum} ${CMAKE_CXX_COMPILER_VERSION} ${CMAKE_BUILD_TYPE} ${CMAKE_CXX_FLAGS_DEBUG} ${WAINWRIGHT_SANITIZER}\n")
