@@ -32,8 +32,7 @@
 namespace engine {
 namespace {
 
-bool quits = false;
-bool WantsToEnd() { return quits || Input::WantsToQuit() || EndSignals::HaveCome(); }
+bool WantsToEnd() { return Input::WantsToQuit() || EndSignals::HaveCome(); }
 double shortestFrame = 1.0 / 60;
 constexpr double kSecondsBetweenLooks = 0.5;  // at the files of the templates
 
@@ -218,7 +217,6 @@ int Application::Run(int argumentCount, char** arguments, const Game& game) {
     std::_Exit(result);
 }
 
-void Application::Quit() { quits = true; }
 void Application::SetFrameRate(int framesPerSecond) { shortestFrame = 1.0 / framesPerSecond; }
 
 }  // namespace engine

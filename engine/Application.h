@@ -33,9 +33,6 @@ struct Game {
 /// Answers the exit code: 1 when an exception was logged, 2 when an option makes no sense.
 int Run(int argumentCount, char** arguments, const Game& game);
 
-/// Ends the program after this frame.
-void Quit();
-
 /// How often the game is shown at most; 60 when nothing is said.
 void SetFrameRate(int framesPerSecond);
 

@@ -79,12 +79,6 @@ bool ToggleGroup::IsOn(const Toggle* except) const {
                                [&](const Handle<Toggle>& one) { return one && one != except && one->IsOn(); });
 }
 
-Toggle* ToggleGroup::FirstOn() const {
-    for (const Handle<Toggle>& toggle : toggles_)
-        if (toggle && toggle->IsOn()) return toggle.Get();
-    return nullptr;
-}
-
 void ToggleGroup::SwitchAllOff(bool tell) {
     const bool allowed = std::exchange(allowsNone_, true);
     for (const Handle<Toggle>& toggle : std::vector(toggles_))

@@ -50,7 +50,6 @@ public:
     void SetAllowsNone(bool allows) { allowsNone_ = allows; }
 
     bool IsAnyOn() const { return IsOn(nullptr); }
-    Toggle* FirstOn() const;
     /// Also when the group keeps one on for the player.
     void SwitchAllOff(bool tell = true);
 

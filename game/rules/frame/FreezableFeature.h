@@ -21,8 +21,6 @@ public:
     void Cleanup() override;
     void TearDown() override;
 
-    bool IsFrozen() const { return frozen_; }
-
 private:
     Contexts& contexts_;
     std::array<engine::Subscription, 3> changes_;
