@@ -13,12 +13,12 @@ from pathlib import Path
 
 ASSETS = Path(__file__).resolve().parents[2] / "assets"
 
-# table, a text in it, what stands there instead, what the program says
+# table, a text in it, what stands there instead, what the program says; {line} is where the text stands
 MISTAKES = [
-    ("buildings.csv", "Farm,Grassland", "Fram,Grassland", 'buildings.csv:89: kind: unknown name "Fram"'),
+    ("buildings.csv", "Farm,Grassland", "Fram,Grassland", 'buildings.csv:{line}: kind: unknown name "Fram"'),
     ("buildings.csv", "Bread,40,", "Bread,1,", "buildings.csv, row Bakery: the product must be worth more"),
     ("buildings.csv", "Hunter,Forest,Meat,4", "Hunter,Forest,Planks,4", "row Hunter: the product is"),
-    ("resources.csv", "Meat,Food,4", "Meat,Food,four", 'resources.csv:4: value: "four" is not a number'),
+    ("resources.csv", "Meat,Food,4", "Meat,Food,four", 'resources.csv:{line}: value: "four" is not a number'),
     ("campaign.csv", "2,Twinwater,6,1.55,280", "2,Twinwater,6,1.55,0", "campaign.csv, row Twinwater: the gates must rise"),
     ("loot.csv", "D.Nothing,,,", "D.Nothing,D.Upgrade.1,1,1", "row D.Nothing: the table holds itself"),
     ("loot.csv", "D.LotsBoosters.1,D.Booster.1,", "D.LotsBoosters.1,,", "row D.LotsBoosters.1: it cannot hold "),
@@ -51,10 +51,10 @@ MISTAKES = [
     ("buildings.csv", "Castle,Grassland,,,,,Food,2,19,1,0,1\n", "Tavern,Grassland,,,,,Food,1,9,1,0,1\nCastle,Grassland,,,,,Food,2,19,1,0,1\n", "row Tavern: tools/balance/Rules.cpp has no rules for this kind"),
     ("buildings.csv", "Meat:3000 Herbs:600", "Meat:3000 Herbs:6oo", 'inputs: "6oo" is not a number'),
     ("research.csv", "Tech.WaterSettlement:1 Tech.Sawmill:1", "Tech.WaterSettlement Tech.Sawmill:1", 'prerequisites: "Tech.WaterSettlement" has no number'),
-    ("resources.csv", "Wine,Food,5", "Meat,Food,5", 'resources.csv:5: resource: "Meat" stands in line 4 already'),
+    ("resources.csv", "Wine,Food,5", "Meat,Food,5", 'resources.csv:{line}: resource: "Meat" stands in line'),
     ("research.csv", "Tech.ForestSettlement,TileUnlock", "Tech.GrasslandSettlement,TileUnlock", 'research.csv:4: id: "Tech.GrasslandSettlement" stands'),
     ("traits.csv", "Trt.AGG.Peaks,", "Trt.AGG.Meadows,", 'id: "Trt.AGG.Meadows" stands in line'),
-    ("traits.csv", "Bakery ButcherShop Woodcutter", "ButcherShop Woodcutter", "row Trt.AGG.AllProd: it lacks Bakery"),
+    ("traits.csv", "1.4,1,Production,,Foodgatherer ", "1.4,1,Production,,", "row Trt.AGG.AllProd: it lacks Foodgatherer"),
     ("constants.csv", "PrestigeProductionBoost,", "PrestigePerLand,", 'name: "PrestigePerLand" stands in line 2 already'),
     ("shrines.csv", "2,2,production", "2,9,production", "shrines.csv:5: shrine: rows must count up"),
     ("loot.csv", "D.Green,D.Boosters.1,-1,1\n", "D.Green,D.Boosters.1,-1,1\n" * 2, "loot.csv:3: the same row stands in line 2"),
@@ -102,6 +102,9 @@ def run(program, table, old, new, spreadsheet=False):
 
 
 def check(table, old, new, message):
+    if "{line}" in message:
+        before = (ASSETS / "balance" / table).read_text().partition(old)[0]
+        message = message.replace("{line}", str(before.count("\n") + 1))
     code, said, written = run(sys.argv[1], table, old, new)
     if code == 1 and message in said and not written:
         return ""

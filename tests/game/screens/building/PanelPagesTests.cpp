@@ -125,6 +125,9 @@ TEST_F(PanelPages, FitIntoAnyWindow) {
 }
 
 TEST_F(PanelPages, TellWhatTheEconomySays) {
+    GameEntity& woodcutter = Of(BuildingType::Woodcutter);
+    woodcutter.ReplaceLevel(woodcutter.level().Data + 1000);  // more than all carts can take
+    realm->Play(2);
     Open();
     int producers = 0, growing = 0;
     for (const GameEntity* building : Buildings()) {
