@@ -30,7 +30,7 @@ int RefusalOf(const httplib::Request& request, int port, const std::string& toke
 
 }  // namespace
 
-CommandServer CommandServer::Open(std::string token, std::string page, Command command) {
+CommandServer CommandServer::Open(const std::string& token, std::string page, Command command) {
     const auto server = std::make_shared<httplib::Server>();
     const int port = server->bind_to_any_port("127.0.0.1");
     if (port <= 0) throw std::runtime_error("No port is free for the console");

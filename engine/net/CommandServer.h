@@ -15,7 +15,7 @@ public:
     using Command = std::function<std::string(const std::string& line, const std::stop_token& stop)>;
 
     /// Serves until the program ends, at any port that is free. Throws when there is none.
-    static CommandServer Open(std::string token, std::string page, Command command);
+    static CommandServer Open(const std::string& token, std::string page, Command command);
 
     /// Where the page is, with the token.
     const std::string& Address() const { return address_; }

@@ -13,7 +13,7 @@ namespace game {
 
 class Contexts;
 class GameEventsEntity;
-class GameSavedEvent;
+struct GameSavedEvent;
 
 /// Sends written saves to the backend: those that somebody asked for, and each one while a bought chest waits for its
 /// confirmation. Otherwise the backend inside the game gets one a day, and a server whatever the player has done. What

@@ -209,7 +209,7 @@ void ServerSaves::OnDownloadedSavegame(const Request& request, const RequestErro
 }
 
 /// Reads it on another thread first: it may be large, or damaged.
-void ServerSaves::Unpack(std::shared_ptr<const LoadGameResponseData> answer) {
+void ServerSaves::Unpack(const std::shared_ptr<const LoadGameResponseData>& answer) {
     LogAction("DownloadedSave.Unpack");
     background_.Start(
         "Downloaded save", [answer](const std::stop_token&) { return SaveText::TryUnpack(answer->SaveGame); },

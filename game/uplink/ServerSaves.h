@@ -40,7 +40,7 @@ private:
     void KeepBeside();
     bool IsWorthKeeping(const LoadGameResponseData& other, const SaveGame& save) const;
     void OnDownloadedSavegame(const Request& request, const RequestError& error, bool dueToError);
-    void Unpack(std::shared_ptr<const LoadGameResponseData> answer);
+    void Unpack(const std::shared_ptr<const LoadGameResponseData>& answer);
     engine::Routine Replace(std::shared_ptr<const LoadGameResponseData> answer, std::shared_ptr<UnpackedSave> save,
                             std::string slot);
     engine::Routine ForceReset();

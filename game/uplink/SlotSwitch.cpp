@@ -32,7 +32,7 @@ std::string RuntimeId(Contexts& contexts) {
 
 }  // namespace
 
-void SlotSwitch::Start(Contexts& contexts, const std::string& password, Then then) {
+void SlotSwitch::Start(Contexts& contexts, const std::string& password, const Then& then) {
     AwsUplink& link = *AwsUplink::Instance();
     const std::string own = own_.empty() ? link.SavePw() : own_;
     if (!link.ChangeSavegamePassword(password)) return then(T("SaveManager/TryAgain"));

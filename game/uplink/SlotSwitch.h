@@ -17,7 +17,7 @@ public:
     using Then = std::function<void(const std::string& problem)>;
 
     /// Takes the place of a switch that runs.
-    void Start(Contexts& contexts, const std::string& password, Then then);
+    void Start(Contexts& contexts, const std::string& password, const Then& then);
 
 private:
     std::string own_;  // the running game's password, while another one is fetched

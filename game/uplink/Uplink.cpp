@@ -61,7 +61,7 @@ void Uplink::OnInvokeCompleted(const AwsUplink::Outcome& outcome) {
     currentBundle_.reset();
     if (outcome.error) {
         Logger::Debug("Bundle Failed: " + outcome.error.summary);
-        return Fail(std::move(bundle), outcome.error);
+        return Fail(bundle, outcome.error);
     }
     ResponseBundle answer;
     try {
@@ -75,7 +75,7 @@ void Uplink::OnInvokeCompleted(const AwsUplink::Outcome& outcome) {
                                                          : nullptr;
     if (!problem) return Answer(std::move(bundle), std::move(answer));
     Logger::Error(Format("{0}, bundle {1}, {2} characters", problem, bundle.Id, outcome.result.size()));
-    Fail(std::move(bundle), {problem, problem});
+    Fail(bundle, {problem, problem});
 }
 
 /// After a discard amid the answers the rest hears of that.
@@ -85,7 +85,7 @@ void Uplink::Tell(const Request& request, const RequestError& error, int discard
     engine::Guarded("the answer to a request", [&] { request.Done(request, told); });
 }
 
-void Uplink::Fail(RequestBundle bundle, const RequestError& error) {
+void Uplink::Fail(const RequestBundle& bundle, const RequestError& error) {
     const int discards = discards_;
     for (const Request& request : bundle.Requests) Tell(request, error, discards);
 }
@@ -126,7 +126,7 @@ void Uplink::DiscardTransmissions() {
     if (currentBundle_) {
         RequestBundle bundle = std::move(*currentBundle_);
         currentBundle_.reset();
-        Fail(std::move(bundle), RequestError::Discarded());
+        Fail(bundle, RequestError::Discarded());
     }
     queue_.DiscardRequests();
     loginInProgress_ = false;

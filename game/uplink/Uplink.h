@@ -68,7 +68,7 @@ public:
 private:
     void OnInvokeCompleted(const AwsUplink::Outcome& outcome);
     void Answer(RequestBundle bundle, ResponseBundle answer);
-    void Fail(RequestBundle bundle, const RequestError& error);
+    void Fail(const RequestBundle& bundle, const RequestError& error);
     void Tell(const Request& request, const RequestError& error, int discards);
 
     void AddLoginRequestToQueue();

@@ -168,7 +168,7 @@ void AnalyticsSystem::ListenToQuests() {
 void AnalyticsSystem::ListenToEvents() {
     using M = GameEventsMatcher;
     GameEventsContext& events = *contexts_.gameEvents;
-    On(events.GetGroup(M::TimeLeapEvent), [this](GameEventsEntity& event) {
+    On(events.GetGroup(M::TimeLeapEvent), [](GameEventsEntity& event) {
         Parameters parameters = ToParameters(event.timeLeapEvent().DebugInfo);
         if (!parameters.contains("SaveId")) parameters["SaveId"] = AnalyticsParameters::SaveId();
         LogEvent("LeapTime", parameters);

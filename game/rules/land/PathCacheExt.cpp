@@ -53,7 +53,7 @@ public:
         const auto forget = [this](GameEntity&, int, void*) { PathCacheExt::ClearPathCache(cache_); };
         Listen(GameMatcher::PlayerOwned, forget);
         Listen(GameMatcher::AllOf(GameMatcher::Terrain, GameMatcher::Building),
-               [this, forget](GameEntity& cell, int index, void* component) {
+               [forget](GameEntity& cell, int index, void* component) {
                    if (index != GameComponentsLookup::Building) return;
                    const BuildingType type = static_cast<const Building*>(component)->Data;
                    if (BuildingTypeTools::IsLandConnector(type) || type == BuildingType::TradingPost)

@@ -112,7 +112,7 @@ void QuestScripts::CreateGuideQuests(Contexts& contexts) {
         } else if (goal.what == Goal::Unlock) {
             CreateWatcher(contexts, goal);
         } else {
-            const auto reached = [&goal](CondHelper when) { return AddConditions(goal, when); };
+            const auto reached = [&goal](const CondHelper& when) { return AddConditions(goal, when); };
             CreateGuideQuest(contexts, goal.id, goal.after, TextOf(goal), {}, "", reached, ResourceList{goal.reward});
         }
     }

@@ -124,9 +124,9 @@ private:
                                         : "";
         Write(warning + Table(*node, volume, required) + Advice(*node, type));
     }
-    void Write(std::string text) {
+    void Write(const std::string& text) {
         frame_->SetActive(!text.empty());
-        text_->SetText(std::move(text));
+        text_->SetText(text);
     }
 
     /// Answers the total volume.

@@ -18,7 +18,7 @@ namespace game {
 namespace {
 
 /// The notes of the great update are told as the update itself tells them.
-std::string Translated(std::string note) {
+std::string Translated(const std::string& note) {
     const bool isGreatUpdate = note.find("10.01.2020") != note.npos && note.find("0.10.0") != note.npos;
     return isGreatUpdate ? T("UpdateNotes/010/Summary") : note;
 }

@@ -17,7 +17,7 @@ public:
         : contexts_(contexts), results_(contexts.gameEvents->GetGroup(GameEventsMatcher::FastforwardResultEvent)) {}
 
     void Initialize() override {
-        changes_ = results_->Listen(GroupEvent::Added, [this] {
+        changes_ = results_->Listen(GroupEvent::Added, [] {
             if (IsCardShown()) dynamic_cast<ShowsFastForwardResult&>(*Card()).SetData();
         });
     }

@@ -24,7 +24,7 @@ float NextExtraScale(float scale) { return scale + 1 > kLargestExtraScale ? 1 : 
 
 }  // namespace
 
-EconomyResolver::EconomyResolver(Contexts& contexts, std::stop_token stop)
+EconomyResolver::EconomyResolver(Contexts& contexts, const std::stop_token& stop)
     : contexts_(contexts),
       stop_(stop),
       builder_(contexts, stop),

@@ -18,7 +18,7 @@ class Contexts;
 /// thread, since each solve starts from the last one.
 class EconomyResolver {
 public:
-    explicit EconomyResolver(Contexts& contexts, std::stop_token stop = {});
+    explicit EconomyResolver(Contexts& contexts, const std::stop_token& stop = {});
 
     /// For a running game: what flows in `intervalSeconds`, first from production alone, then with what the stocks
     /// hold. For time away (`maximumProductionSurplus`) only the latter, and producers fill their own stores. The cell

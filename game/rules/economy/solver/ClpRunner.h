@@ -10,7 +10,7 @@ namespace game {
 
 class ClpModelHandle;
 class LinearProgram;
-struct LinearProgramResultSet;
+class LinearProgramResultSet;
 
 /// Solves linear programs, with other settings when it fails. What has worked is tried first the next time.
 class ClpRunner {
