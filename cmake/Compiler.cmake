@@ -40,6 +40,7 @@ endif()
 
 # The cache knows the precompiled header by the checksum file beside it, so that checkouts share their results. Which
 # headers were read it learns from the compiler, so that a file it does not know yet is not preprocessed a second time.
+# Reports of undefined behaviour may still name the checkout that compiled a file first.
 find_program(CCACHE ccache)
 if(CCACHE)
     set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env
