@@ -178,10 +178,12 @@ void GameLoadSystem::LoadRequested(LoadCustomGameEvent& event) {
     TransactionTools::ApplyCheckpoint(*contexts_.gameMetaState, *event.ReapplyCheckpoint);
 }
 
-/// Runs while the event is being added. It goes once it has done its work: a reset may follow at once.
+/// Runs while the event is being added. It goes once it has done its work: a reset may follow at once. While one is
+/// under way, the running game stays.
 void GameLoadSystem::Answer(GameEventsEntity& event) {
     const EntityRef<GameEventsEntity> request = &event;
-    if (Accept(event.loadCustomGameEvent())) Replace();
+    const bool isReset = contexts_.gameEvents->GetGroup(GameEventsMatcher::ResetGameEvent)->count() > 0;
+    if (!isReset && Accept(event.loadCustomGameEvent())) Replace();
     if (request) contexts_.gameEvents->DestroyEntity(request.Get());
 }
 

@@ -239,6 +239,20 @@ TEST_F(SaveToCloudTests, OnlyTheSlotThatWasChosenLastIsLoaded) {
     EXPECT_EQ(Link().SavePw(), own);
 }
 
+TEST_F(SaveToCloudTests, AnotherGameThatComesWhileARunEndsIsNotLoaded) {
+    KeepOnServer("20270203T04050699");
+    const std::string own = Link().SavePw();
+    SlotSwitch slots;
+    std::string problem;
+    slots.Start(contexts(), "11111111", [&problem](const std::string& why) { problem = why; });
+    contexts().gameEvents->CreateEntity()->AddResetGameEvent(0);
+    const int cells = game.Cells();
+    Play(10);
+    EXPECT_EQ(game.Cells(), cells);
+    EXPECT_NE(problem, "");
+    EXPECT_EQ(Link().SavePw(), own);
+}
+
 TEST_F(SaveToCloudTests, AMissingSaveBringsThePasswordOfAnotherOne) {
     onServer.Error = LoadGameResponseData::ErrorCode::NotFound;
     AnswerSavesWith([](SaveGameResponseData& answer) {
