@@ -230,9 +230,17 @@ bool CameraController::StayAside() {
     return isOnItsWay;
 }
 
-void CameraController::StepBack(const GameEntity* cell) {
+bool CameraController::Halt() {
+    const bool wasMoving = IsMoving();
+    moveTween_.Kill();
+    return wasMoving;
+}
+
+void CameraController::StepBack(const GameEntity* brought, const GameEntity* selected) {
     if (!steppedFrom_) return;
-    if (cell) KeepInReach(*cell);
+    const bool isAway = brought && selected && Contexts::sharedInstance().render->hasTerrainMap() &&
+                        !IsInReach(AsSeenFromBack(*brought), *cam_->Get<Camera>());
+    if (isAway) KeepInReach(*selected);
     moveTween_.Kill();
     wayBack_ = engine::Sequence(this)
                    .Append(Tween::MoveLocal(pivot_.Get(), *steppedFrom_, kTimeBack))
@@ -241,17 +249,18 @@ void CameraController::StepBack(const GameEntity* cell) {
     moveTween_ = wayBack_;
 }
 
+/// The place that lies there from here as the cell does from where the way back ends.
+Vector3 CameraController::AsSeenFromBack(const GameEntity& cell) const {
+    return GridExt::GetWorldPosition(GridEntityExt::GetCellPosition(cell), Contexts::sharedInstance()) +
+           pivot_->LocalPosition() - *steppedFrom_;
+}
+
 /// Lets the way back end earlier, if need be.
 void CameraController::KeepInReach(const GameEntity& cell) {
     constexpr Vector2 kFree{0.5f, 0.4f};  // in any window, but for a message
     constexpr float kStep = 0.5f;
-    Contexts& contexts = Contexts::sharedInstance();
-    if (!contexts.render->hasTerrainMap()) return;
     const Camera& camera = *cam_->Get<Camera>();
-    // Seen from here, it lies there as the cell does from where the way back ends.
-    const Vector3 place = GridExt::GetWorldPosition(GridEntityExt::GetCellPosition(cell), contexts) +
-                          pivot_->LocalPosition() - *steppedFrom_;
-    const Vector3 free = OnGround(camera.ViewportRay(kFree));
+    const Vector3 place = AsSeenFromBack(cell), free = OnGround(camera.ViewportRay(kFree));
     if (IsInReach(place, camera) || !IsInReach(free, camera)) return;
     const auto isWhole = [&](Vector3 tile) {
         return std::ranges::all_of(EdgesOfTile(tile), [&](Vector3 edge) { return IsInReach(edge, camera); });
@@ -274,7 +283,7 @@ void CameraController::MoveTo(Vector3 position, Vector2 viewport) {
 
 void CameraController::ZoomToSelectedCellWithVOffset() {
     if (const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance()))
-        ZoomToCell(*cell, true);
+        StepAside(*cell, {0.5f, 0.75f, 0, 0});
 }
 
 void CameraController::Orbit360(float time) {

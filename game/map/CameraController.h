@@ -48,9 +48,11 @@ public:
     void StepAside(const GameEntity& cell, engine::Rect part);
     /// Ends the way back, wherever it has come to. Answers whether there was one.
     bool StayAside();
-    /// Back to where it stood before it stepped aside, unless something else has moved it since. A cell that is given
-    /// stays where the player can tap it.
-    void StepBack(const GameEntity* cell);
+    /// Back to where it stood before it stepped aside, unless something else has moved it since. If a button has
+    /// brought the player to a cell that he could not tap from there, the selected one stays where he can.
+    void StepBack(const GameEntity* brought, const GameEntity* selected);
+    /// Ends a move, wherever it has come to. Answers whether there was one.
+    bool Halt();
     /// By itself, to some place.
     bool IsMoving() const { return moveTween_.IsPlaying(); }
     /// Rises while the player moves the map himself.
@@ -86,6 +88,7 @@ private:
     engine::Vector3 LookedAt() const;
     bool ShowsTileAt(engine::Vector3 position, engine::Rect part) const;
     std::array<engine::Vector3, 4> EdgesOfTile(engine::Vector3 middle) const;
+    engine::Vector3 AsSeenFromBack(const GameEntity& cell) const;
     void KeepInReach(const GameEntity& cell);
     engine::Routine ShowCastleOnceThereIsAMap();
 

@@ -58,6 +58,7 @@ public:
         constexpr float kUntilItsPanelOpens = 0.7f, kUntilTheScreenIsWhole = 0.01f;
         CameraController* camera = isAside_ || goesBack_ ? CameraController::Instance() : nullptr;
         if (!camera) return;
+        if (shown_ && IsTouched()) hasChanged_ |= camera->Halt();
         if (IsPointedAt()) return Stay(*camera);
         if (!isAside_) return;
         if (ui_->CurrentView()) {
@@ -69,19 +70,21 @@ public:
         } else {
             isAside_ = false;
             goesBack_ = true;
-            camera->StepBack(std::exchange(wasBrought_, false) ? selected_.Get() : nullptr);
-            selected_ = nullptr;
+            camera->StepBack(brought_.Get(), selected_.Get());
+            selected_ = brought_ = nullptr;
         }
     }
     void OnLateFrame() override {
+        if (!Contexts::sharedInstance().input->hasSelectedGridCell()) tapped_.reset();  // it has selected nothing
         const UiViewBehaviour* view = ui_->CurrentView();
         GameEntity* cell = nullptr;
         bool isToChoose = false;
         std::array<Rect, 3> places;
         if (const RoomBesideSheet room(Transform().Size(), view); room.hasSheet) {
             cell = GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance());
-            if (cell && selected_ != cell)
-                wasBrought_ |= std::exchange(tapped_, std::nullopt) != GridEntityExt::GetCellPosition(*cell);
+            const bool isOther = cell && selected_ != cell;
+            if (isOther && std::exchange(tapped_, std::nullopt) != GridEntityExt::GetCellPosition(*cell))
+                brought_ = cell;
             selected_ = cell;
             // Whoever opens the list of buildings without a tile has to choose one.
             isToChoose = !cell && view && view == ui_->GlobalBuildListView.Get();
@@ -97,6 +100,7 @@ public:
         if (!camera) return;
         if (isNew) moves_ = camera->Moves();
         Stay(*camera);
+        isAside_ = true;
         const bool looksElsewhere = moves_ != camera->Moves() || (isToChoose && !camera->Shows(*cell, {0, 0, 1, 1}));
         if (looksElsewhere) return;
         const std::vector<Rect> parts = ClearParts();
@@ -105,17 +109,17 @@ public:
         hasChanged_ = isShown && camera->IsMoving();  // to where it may be hidden
         if (hasChanged_) return;
         camera->StepAside(*cell, isShown ? *part : Roomiest(parts, *camera));
-        isAside_ = true;
     }
 
     /// To where it always comes, unless something stands there.
-    void ShowSelected() const {
+    void ShowSelected() {
         constexpr engine::Vector2 kUsual{0.5f, 0.75f};
         CameraController* camera = shown_ ? CameraController::Instance() : nullptr;
         if (!camera) return;
         const std::vector<Rect> parts = ClearParts();
         const bool isFree = std::ranges::any_of(parts, [&](Rect part) { return camera->WouldShow(kUsual, part); });
-        isFree ? camera->ZoomToSelectedCellWithVOffset() : camera->ShowWithin(*shown_, Roomiest(parts, *camera));
+        isFree ? camera->ZoomToSelectedCellWithVOffset() : camera->StepAside(*shown_, Roomiest(parts, *camera));
+        brought_ = shown_;
     }
 
 private:
@@ -127,6 +131,12 @@ private:
     static bool IsPointedAt() {
         return Contexts::sharedInstance().input->isGridInputScrollDisabled() ||
                std::ranges::any_of(engine::Input::Pointers(), &engine::Pointer::isDown);
+    }
+    /// By a finger that may tap or drag the map.
+    static bool IsTouched() {
+        return !Contexts::sharedInstance().input->isGridInputScrollDisabled() &&
+               std::ranges::any_of(engine::Input::Pointers(),
+                                   [](const engine::Pointer& one) { return one.isDown && one.isOnMap; });
     }
     /// Land that is being claimed, or built on: its panel opens by itself when that is done.
     static bool IsBecomingNew() {
@@ -164,14 +174,14 @@ private:
     engine::Ref<UiController> ui_{this};
     engine::Ref<engine::RectTransform> goals_{this, "goals"};
     engine::Ref<engine::SceneObject> arrow_{this, "MainScreen/goals/arrow", engine::kOptional};
-    EntityRef<GameEntity> shown_, selected_;  // the latter until the map goes back
-    std::optional<HexCoord> tapped_;          // and not selected yet
+    EntityRef<GameEntity> shown_;
+    EntityRef<GameEntity> selected_, brought_;  // until the map goes back; the latter by a button
+    std::optional<HexCoord> tapped_;            // and not selected yet
     const UiViewBehaviour* view_ = nullptr;
     std::array<Rect, 3> places_;  // what sheet and counters leave; the sheet's tools, and the goals
     int moves_ = 0;               // of the map, when the sheet opened
     bool hasChanged_ = false, isAside_ = false, goesBack_ = false;
-    bool wasBrought_ = false;  // by a button to a tile, since the map stepped aside
-    float waits_ = 0;          // seconds until the map goes back
+    float waits_ = 0;  // seconds until the map goes back
 };
 const engine::Registered<MapBesideSheets> kMapBesideSheets{"MapBesideSheets"};
 
@@ -180,7 +190,7 @@ class ZoomToSelectedCellButtonView final : public engine::View {
 public:
     void OnCreated() override {
         Listen(button_->Clicked(), [this] {
-            if (const auto* map = Object().GetInParents<MapBesideSheets>()) map->ShowSelected();
+            if (auto* map = Object().GetInParents<MapBesideSheets>()) map->ShowSelected();
         });
     }
 

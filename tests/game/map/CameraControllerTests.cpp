@@ -245,6 +245,47 @@ TEST_F(MapBesideSheet, NoTileSlidesAwayFromUnderTheNextTap) {
     }
 }
 
+TEST_F(MapBesideSheet, NoTileSlidesAwayWhileTheMapStepsAside) {
+    Open(720, 1280);
+    const HexCoord cell = CellUnder({360, 100});
+    Select(cell);
+    Wait(0.1f);
+    const Vector3 touched = Under({360, 980});
+    InputScript hold("hold 360 300 0.2");
+    while (!hold.IsDone()) {
+        hold.Step(1 / 60.0f);
+        RunFrame();
+        if (!hold.IsDone()) {
+            EXPECT_EQ(Under({360, 980}), touched);
+        }
+    }
+    Wait(1);
+    ExpectSeen(cell);
+}
+
+TEST_F(MapBesideSheet, TheMapGoesBackAfterAButtonHasShownWhatThePlayerHasTapped) {
+    Open(720, 1280);
+    Select(CellUnder({360, 800}));
+    Wait(1);
+    ui->Object().Find("UpgradeView/tools/zoom")->Get<Button>()->OnSubmit();
+    Wait(1);
+    EXPECT_GT(pivot->LocalPosition().Length(), 1);
+    ui->HideCurrent();
+    Wait(1);
+    ExpectNear(pivot->LocalPosition(), {}, 0.01f);
+}
+
+TEST_F(MapBesideSheet, AButtonThatShowsATileInSightHoldsNoneThatIsTappedThen) {
+    Open(720, 1280);
+    Select(CellUnder({360, 800}), false);
+    Wait(1);
+    Select(CellUnder({360, 1400}));
+    Wait(1);
+    ui->HideCurrent();
+    Wait(1);
+    ExpectNear(pivot->LocalPosition(), {}, 0.01f);
+}
+
 TEST_F(MapBesideSheet, TheMapGoesBackOnceNoTutorialShowsATile) {
     Open(720, 1280);
     Select(CellUnder(PlaceOf("UpgradeView").Center()));
