@@ -30,6 +30,7 @@ MISTAKES = [
     ("research.csv", "Food,,Water,", "Food,,,", "row Tech.WaterSettlement: it needs the terrain or building"),
     ("research.csv", "Tech.University:2,3,,10+5*19", "Tech.University:2,3,,", "row Tech.Academy: it needs a list"),
     ("buildings.csv", "Wine,5,8,Fruit:10", "Wine,5,8,", "row Tech.Winery: a refinery needs inputs"),
+    ("research.csv", "Tech.Winery,Refinery", "Tech.Winery,Generator", "row Tech.Winery: its building takes inputs"),
     ("research.csv", "300000,Tech.Foodgatherer:1,1", "300000,Tech.Winery:1,1", "row Tech.Winery: it cannot be reached"),
     ("research.csv", "Tech.WaterSettlement:1 Tech.Sawmill:1", "Tech.WaterSettlement:1 Tech.Sawmill:101", "it needs a level that Tech.Sawmill does not have"),
     ("buildings.csv", "Fruit,0.2,2,,Food,1,0.6,4,0,1.12", "Fruit,0.2,2,,Food,1,60,4,0,1.12", "row Foodgatherer: a new player must be able"),

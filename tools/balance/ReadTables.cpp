@@ -37,7 +37,8 @@ ResourceList Amounts(const Row& row, const std::array<std::string_view, 3>& colu
 void CheckTerrain(const Row& row, BuildingType kind) {
     const TerrainType terrain = GameRules::GetTerrainForBuilding(kind);
     const std::string name = terrain == TerrainType::Count ? "any" : ToString(terrain);
-    if (row.Text("terrain") != name) row.Fail("terrain", "the game has " + ToString(kind) + " on \"" + name + "\"");
+    if (row.Text("terrain") == name) return;
+    row.Fail("terrain", "the game has " + ToString(kind) + " on \"" + name + "\" (game/content/BuildingPlaces.cpp)");
 }
 
 void ReadWhatItMakes(const Row& row, BuildingType kind, BalanceData& data) {

@@ -287,6 +287,8 @@ private:
                     "it needs the terrain or building that it is for");
             require(tech.Type != TechType::Refinery || data_.CollectedResources.contains(tech.Building),
                     "a refinery needs inputs");
+            require(tech.Type != TechType::Generator || !data_.ResourceConverterTable.contains(tech.Building),
+                    "its building takes inputs, so the type is Refinery");
             require(!(isLand || tech.Type == TechType::Infrastructure) || !tech.AmountUnlock.empty() ||
                         !tech.LevelUnlock.empty(),
                     "it needs a list of what its levels bring");

@@ -105,7 +105,7 @@ TEST(ResourceTools, SumUpResourcesByCategory) {
 TEST(ResourceTools, OutsideNamesAreChecked) {
     EXPECT_EQ(ResourceTools::TryParseString(" Wood "), Wood);
     EXPECT_EQ(ResourceTools::TryParseString("18"), Planks);
-    for (const char* text : {"wood", "", "44", "-1", "1 2"}) EXPECT_EQ(ResourceTools::TryParseString(text), Count);
+    for (const char* text : {"wood", "", "9999", "-1", "1 2"}) EXPECT_EQ(ResourceTools::TryParseString(text), Count);
 }
 
 }  // namespace

@@ -42,15 +42,15 @@ TEST_F(MapViewFixture, EachGoodHasItsOwnLook) {
     std::set<const engine::Mesh*> looks;
     for (int i = 0; i < ResourceTools::NUMRES; ++i) {
         auto* cart = engine::Template::Instantiate<ResourceCollectorView>("Cart");
-        cart->Object().SetPosition({-2 + static_cast<float>(i % 5), 1.5f, 4 - static_cast<float>(i / 5)});
+        const int row = i / 5;
+        cart->Object().SetPosition({-2 + static_cast<float>(i % 5), 1.5f, 4 - static_cast<float>(row)});
         ResourceList load;
         load.SetResource(static_cast<ResourceType>(i), 1);
         cart->SetResources(load);
         engine::RunFrame();
-        looks.insert(cart->Object().Find("mesh/load")->Get<engine::MeshRenderer>()->CurrentMesh());
+        const engine::Mesh* look = cart->Object().Find("mesh/load")->Get<engine::MeshRenderer>()->CurrentMesh();
+        EXPECT_TRUE(look && looks.insert(look).second) << "cart" << ToString(static_cast<ResourceType>(i));
     }
-    EXPECT_EQ(looks.size(), static_cast<size_t>(ResourceTools::NUMRES));
-    EXPECT_FALSE(looks.contains(nullptr));
     if (const char* folder = std::getenv("WAINWRIGHT_PICTURES")) {
         engine::Window::Main().Resize(1440, 2560);
         engine::RunFrame();
