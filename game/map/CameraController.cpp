@@ -257,7 +257,7 @@ Vector3 CameraController::AsSeenFromBack(const GameEntity& cell) const {
 
 /// Lets the way back end earlier, if need be.
 void CameraController::KeepInReach(const GameEntity& cell) {
-    constexpr Vector2 kFree{0.5f, 0.4f};  // in any window, but for a message
+    constexpr Vector2 kFree{0.6f, 0.4f};  // in any window, but for a message
     constexpr float kStep = 0.5f;
     const Camera& camera = *cam_->Get<Camera>();
     const Vector3 place = AsSeenFromBack(cell), free = OnGround(camera.ViewportRay(kFree));

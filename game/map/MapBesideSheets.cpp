@@ -119,7 +119,7 @@ public:
         const std::vector<Rect> parts = ClearParts();
         const bool isFree = std::ranges::any_of(parts, [&](Rect part) { return camera->WouldShow(kUsual, part); });
         isFree ? camera->ZoomToSelectedCellWithVOffset() : camera->StepAside(*shown_, Roomiest(parts, *camera));
-        brought_ = shown_;
+        if (moves_ != camera->Moves()) brought_ = shown_;  // he had dragged the map away
     }
 
 private:

@@ -265,7 +265,7 @@ TEST_F(MapBesideSheet, NoTileSlidesAwayWhileTheMapStepsAside) {
 
 TEST_F(MapBesideSheet, TheMapGoesBackAfterAButtonHasShownWhatThePlayerHasTapped) {
     Open(720, 1280);
-    Select(CellUnder({360, 800}));
+    Select(CellUnder({-40, 300}));  // the window's edge cuts it
     Wait(1);
     ui->Object().Find("UpgradeView/tools/zoom")->Get<Button>()->OnSubmit();
     Wait(1);
@@ -273,6 +273,16 @@ TEST_F(MapBesideSheet, TheMapGoesBackAfterAButtonHasShownWhatThePlayerHasTapped)
     ui->HideCurrent();
     Wait(1);
     ExpectNear(pivot->LocalPosition(), {}, 0.01f);
+}
+
+TEST_F(MapBesideSheet, TheMapGoesBackAsFarAsItCan) {
+    Open(1024, 768);
+    ui->Object().Find("goals")->Get<RectTransform>()->SetWidth(370);  // they reach the middle
+    Select(CellUnder({-150, 200}), false);
+    Wait(1);
+    ui->HideCurrent();
+    Wait(1);
+    EXPECT_LT(PlaceOnScreen(Contexts::sharedInstance().input->selectedGridCell().CellPos).x, 0.25f);
 }
 
 TEST_F(MapBesideSheet, AButtonThatShowsATileInSightHoldsNoneThatIsTappedThen) {
