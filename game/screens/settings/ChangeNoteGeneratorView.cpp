@@ -46,7 +46,7 @@ std::vector<std::string> ChangeNotes::Read(std::string_view text) {
         }
         notes.push_back(Translated(std::exchange(note, {})));
     }
-    if (note.find_first_not_of(" \t\n") != note.npos) notes.push_back(Translated(std::move(note)));
+    if (note.find_first_not_of(" \t\n") != note.npos) notes.push_back(Translated(note));
     return notes;
 }
 
