@@ -13,7 +13,7 @@ from pathlib import Path
 
 ASSETS = Path(__file__).resolve().parents[2] / "assets"
 
-# table, a text in it, what stands there instead, what the program says; {line} is where the text stands
+# table, a text in it, what stands there instead, what the program says; {line} is that of the text, {next} the one below
 MISTAKES = [
     ("buildings.csv", "Farm,Grassland", "Fram,Grassland", 'buildings.csv:{line}: kind: unknown name "Fram"'),
     ("buildings.csv", "Bread,40,", "Bread,1,", "buildings.csv, row Bakery: the product must be worth more"),
@@ -52,7 +52,7 @@ MISTAKES = [
     ("buildings.csv", "Castle,Grassland,,,,,Food,2,19,1,0,1\n", "Tavern,Grassland,,,,,Food,1,9,1,0,1\nCastle,Grassland,,,,,Food,2,19,1,0,1\n", "row Tavern: tools/balance/Rules.cpp has no rules for this kind"),
     ("buildings.csv", "Meat:3000 Herbs:600", "Meat:3000 Herbs:6oo", 'inputs: "6oo" is not a number'),
     ("research.csv", "Tech.WaterSettlement:1 Tech.Sawmill:1", "Tech.WaterSettlement Tech.Sawmill:1", 'prerequisites: "Tech.WaterSettlement" has no number'),
-    ("resources.csv", "Wine,Food,5", "Meat,Food,5", 'resources.csv:{line}: resource: "Meat" stands in line'),
+    ("resources.csv", "Meat,Food,4\n", "Meat,Food,4\nMeat,Food,5\n", 'resources.csv:{next}: resource: "Meat" stands in line {line} already'),
     ("research.csv", "Tech.ForestSettlement,TileUnlock", "Tech.GrasslandSettlement,TileUnlock", 'research.csv:4: id: "Tech.GrasslandSettlement" stands'),
     ("traits.csv", "Trt.AGG.Peaks,", "Trt.AGG.Meadows,", 'id: "Trt.AGG.Meadows" stands in line'),
     ("traits.csv", "1.4,1,Production,,Foodgatherer ", "1.4,1,Production,,", "row Trt.AGG.AllProd: it lacks Foodgatherer"),
@@ -105,7 +105,8 @@ def run(program, table, old, new, spreadsheet=False):
 def check(table, old, new, message):
     if "{line}" in message:
         before = (ASSETS / "balance" / table).read_text().partition(old)[0]
-        message = message.replace("{line}", str(before.count("\n") + 1))
+        line = before.count("\n") + 1
+        message = message.format(line=line, next=line + 1)
     code, said, written = run(sys.argv[1], table, old, new)
     if code == 1 and message in said and not written:
         return ""
