@@ -40,11 +40,15 @@ float SquaredLength(Vector3 v) { return Dot(v, v); }
 /// Where a ray meets the ground.
 Vector3 OnGround(const Ray& ray) { return ray.At(ray.direction.y == 0 ? 0 : -ray.origin.y / ray.direction.y); }
 
+bool IsSeen(Vector3 place, Rect part, const Camera& camera) {
+    const Vector3 seen = camera.WorldToViewport(place);
+    return seen.z > 0 && part.Contains({seen.x, seen.y});
+}
+
 /// Whether a tap could meet a place of the ground.
 bool IsInReach(Vector3 place, const Camera& camera) {
-    const Vector3 seen = camera.WorldToViewport(place), pixel = camera.WorldToScreen(place);
-    return seen.z > 0 && Rect{0, 0, 1, 1}.Contains({seen.x, seen.y}) &&
-           !engine::EventSystem::IsOverInterface({pixel.x, pixel.y});
+    const Vector3 pixel = camera.WorldToScreen(place);
+    return IsSeen(place, {0, 0, 1, 1}, camera) && !engine::EventSystem::IsOverInterface({pixel.x, pixel.y});
 }
 
 }  // namespace
@@ -200,11 +204,7 @@ bool CameraController::WouldShow(Vector2 viewport, Rect part) const {
 
 bool CameraController::ShowsTileAt(Vector3 position, Rect part) const {
     const Camera& camera = *cam_->Get<Camera>();
-    const auto isSeen = [&](Vector3 place) {
-        const Vector3 seen = camera.WorldToViewport(place);
-        return seen.z > 0 && part.Contains({seen.x, seen.y});
-    };
-    return std::ranges::all_of(EdgesOfTile(position), isSeen);
+    return std::ranges::all_of(EdgesOfTile(position), [&](Vector3 edge) { return IsSeen(edge, part, camera); });
 }
 
 std::array<Vector3, 4> CameraController::EdgesOfTile(Vector3 middle) const {

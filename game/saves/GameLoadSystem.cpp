@@ -47,6 +47,10 @@ void DestroyAll(Context<E>& context, const std::type_identity_t<Matcher<E>>& kin
     for (E* entity : context.GetGroup(kind)->GetEntities()) context.DestroyEntity(entity);
 }
 
+bool IsResetUnderWay(GameEventsContext& events) {
+    return events.GetGroup(GameEventsMatcher::ResetGameEvent)->count() > 0;
+}
+
 /// More than one technology at a time cannot be researched, and nothing that asks for it would work.
 void KeepFirstResearch(GameMetaStateContext& meta) {
     const auto active = meta.GetGroup(GameMetaStateMatcher::TechResearchActive)->GetEntities();
@@ -134,7 +138,7 @@ void GameLoadSystem::Initialize() {
     Group<GameEventsEntity>* const requests = events.GetGroup(GameEventsMatcher::LoadCustomGameEvent);
     requests_ = requests->OnEntityAdded.Subscribe([this](GameEventsEntity& event, auto&&...) { Answer(event); });
 
-    const bool isReset = events.GetGroup(GameEventsMatcher::ResetGameEvent)->count() > 0;
+    const bool isReset = IsResetUnderWay(events);
     if (isReset && requests->count() > 0) throw std::runtime_error("Reset and loadgame at same time");
     if (isReset || (requests->count() == 0 && !WillLoadAnySaveGame())) return;
 
@@ -182,8 +186,7 @@ void GameLoadSystem::LoadRequested(LoadCustomGameEvent& event) {
 /// under way, the running game stays.
 void GameLoadSystem::Answer(GameEventsEntity& event) {
     const EntityRef<GameEventsEntity> request = &event;
-    const bool isReset = contexts_.gameEvents->GetGroup(GameEventsMatcher::ResetGameEvent)->count() > 0;
-    if (!isReset && Accept(event.loadCustomGameEvent())) Replace();
+    if (!IsResetUnderWay(*contexts_.gameEvents) && Accept(event.loadCustomGameEvent())) Replace();
     if (request) contexts_.gameEvents->DestroyEntity(request.Get());
 }
 
