@@ -24,7 +24,12 @@ void Pages::OnCreated() {
 
 void Pages::Show(int page) {
     const auto tab = static_cast<size_t>(page);
-    if (tab < tabs_.size() && tabs_[tab]) tabs_[tab]->SetOn(true);
+    if (tab < tabs_.size() && tabs_[tab]) {
+        tabs_[tab]->SetOn(true);
+        // A row that is hidden switches none of them off.
+        for (const auto& other : tabs_)
+            if (other && other != tabs_[tab]) other->SetOnSilently(false);
+    }
     SwitchTo(page);
 }
 

@@ -3,6 +3,7 @@
 #include "engine/ui/DropDown.h"
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/Label.h"
+#include "engine/ui/Pages.h"
 #include "engine/ui/ScrollView.h"
 #include "engine/ui/TextInput.h"
 #include "engine/ui/Toggle.h"
@@ -112,6 +113,27 @@ Test: Tabs
     a->Object().SetActive(true);
     EXPECT_TRUE(b->IsOn());
     EXPECT_FALSE(a->IsOn());
+}
+
+TEST_F(WidgetTest, HiddenTabsFollowTheirPages) {
+    SceneObject* test = Build(R"(
+Test: Column
+  tabs: Tabs
+    a: Tab("A") on
+    b: Tab("B")
+  pages: Pages
+    Area
+    Area
+)");
+    auto* pages = Find<Pages>(test, "pages");
+    pages->Show(1);
+    test->Find("tabs")->SetActive(false);
+    pages->Show(0);
+    test->Find("tabs")->SetActive(true);
+    EXPECT_TRUE(Find<Toggle>(test, "tabs/a")->IsOn());
+    EXPECT_FALSE(Find<Toggle>(test, "tabs/b")->IsOn());
+    Play("tap Test/tabs/b");
+    EXPECT_EQ(pages->Open(), 1);
 }
 
 /// A row of cards that scrolls sideways stands in a list that scrolls up and down.
