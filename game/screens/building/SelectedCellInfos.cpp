@@ -166,7 +166,10 @@ private:
         cost.Clear();
         const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts_);
         if (!cell || VillageTools::IsFreelyClaimableVillageTile(contexts_, cell, false)) return;
-        cost.AddResources(EconomyUtils::BuildCost(*cell, BuildingType::Settlement, 1, 1, contexts_));
+        // Once it is being claimed, the next tile has a price of its own.
+        cost.AddResources(cell->hasConstruction()
+                              ? cell->construction().ResourcesNeeded
+                              : EconomyUtils::BuildCost(*cell, BuildingType::Settlement, 1, 1, contexts_));
     }
 
     Contexts& contexts_;

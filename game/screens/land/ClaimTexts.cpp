@@ -80,7 +80,11 @@ std::string LandCost(Contexts& contexts, const GameEntity& cell, const ResourceL
 }
 
 std::string ConnectorCost(Contexts& contexts, const GameEntity& cell) {
-    const EconomyUtils::Connector connector = EconomyUtils::ConnectorCost(cell.lockState().Value, contexts);
+    EconomyUtils::Connector connector = EconomyUtils::ConnectorCost(cell.lockState().Value, contexts);
+    const std::optional<HexCoord> place = cell.lockState().MissingConnectorPos;
+    const GameEntity* site = place ? GridEntityExt::GetGridEntitySafe(*contexts.game, *place) : nullptr;
+    // Once it is being built, the next one has a price of its own.
+    if (site && site->hasConstruction()) connector.cost = site->construction().ResourcesNeeded;
     const std::string cost =
         ClaimTexts::Cost(connector.cost, contexts.viewModel->nextSettlementCost().AvailableResources);
     return " + " + BuildingTypeTools::GetName(connector.type) + ": " + (cost.empty() ? T("Label/FREE") : cost);

@@ -61,8 +61,8 @@ protected:
         });
     }
 
-    /// In the east, with a farm behind it that is reached over it alone.
-    GameEntity& AddWayAndLand(TerrainType terrain, BuildingType type) {
+    /// In the east, with land behind it that is reached over it alone.
+    GameEntity& AddWayAndLand(TerrainType terrain, BuildingType type, bool isOwned = true) {
         HexCoord edge = GridEntityExt::GetCastlePos(*realm->contexts.game);
         for (const GameEntity* cell : GameContextExt::GetTotalLandGroup(*realm->contexts.game)->GetEntities()) {
             const HexCoord place = GridEntityExt::GetCellPosition(*cell);
@@ -71,8 +71,8 @@ protected:
         const HexCoord way = edge + HexCoord::East, behind = way + HexCoord::East;
         realm->Shape(way, terrain);
         realm->Shape(behind, TerrainType::Grassland);
-        for (const auto& [place, building] : {std::pair(way, type), {behind, BuildingType::Farm}})
-            realm->contexts.gameEvents->CreateEntity()->AddBuildEvent(building, place, 1, false);
+        realm->contexts.gameEvents->CreateEntity()->AddBuildEvent(type, way, 1, false);
+        if (isOwned) realm->contexts.gameEvents->CreateEntity()->AddBuildEvent(BuildingType::Farm, behind, 1, false);
         realm->PlayFrames(2);
         return realm->Cell(way);
     }
@@ -358,6 +358,23 @@ TEST_F(LandPanels, ANeutralVillageSaysWhatItsLandWaitsFor) {
     const SceneObject& sheet = ui->ReallyClaimLandView->Object();
     EXPECT_FALSE(Below(sheet, "ok")->Get<Button>()->IsInteractable());
     EXPECT_THAT(Below(sheet, "messageText")->Get<Label>()->Text(), testing::HasSubstr("Unlocked by village quest"));
+}
+
+TEST_F(LandPanels, ThePriceOfATileStaysWhileItIsBeingClaimed) {
+    TechStateTools::UnlockTechImmediate(realm->contexts, "Tech.BridgeBuilding");
+    const GameEntity& way = AddWayAndLand(TerrainType::Water, BuildingType::Settlement, false);
+    const GameEntity& behind = realm->Cell(GridEntityExt::GetCellPosition(way) + HexCoord::East);
+    Select(behind);
+    const auto* price = Below(ui->ReallyClaimLandView->Object(), "messageText")->Get<Label>();
+    const std::string before(price->Text());
+    EXPECT_THAT(before, testing::HasSubstr("Bridge: "));
+    CreateClaimCommand(realm->contexts, &behind);
+    for (const int frames : {1, 4}) {  // first the bridge is built, then the tile
+        realm->PlayFrames(frames);
+        RunFrame(1.1);
+        EXPECT_THAT(before, testing::StartsWith(price->Text())) << frames;
+    }
+    EXPECT_TRUE(behind.hasConstruction());
 }
 
 TEST_F(LandPanels, WhoHasPlentyMayClaimSeveralTiles) {
