@@ -189,7 +189,10 @@ void CameraController::ZoomToCell(const GameEntity& cell, bool vOffset) {
     Contexts& contexts = Contexts::sharedInstance();
     if (!contexts.render->hasTerrainMap()) return;
     const Vector3 position = GridExt::GetWorldPosition(GridEntityExt::GetCellPosition(cell), contexts);
-    vOffset ? MoveTo(position, {0.5f, 0.75f}) : ZoomToPos(position, kZoomTime);
+    if (!vOffset) return ZoomToPos(position, kZoomTime);
+    const Vector3 middle = pivot_->Position() + position - LookedAt();
+    MoveTo(position, {0.5f, 0.75f});
+    steppedFrom_ = {middle.x, position.y, middle.z};  // once what opens there is closed, the cell is in the middle
 }
 
 bool CameraController::Shows(const GameEntity& cell, Rect part) const {

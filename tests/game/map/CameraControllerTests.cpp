@@ -296,6 +296,17 @@ TEST_F(MapBesideSheet, AButtonThatShowsATileInSightHoldsNoneThatIsTappedThen) {
     ExpectNear(pivot->LocalPosition(), {}, 0.01f);
 }
 
+TEST_F(MapBesideSheet, TheMapStaysWhereABookmarkHasLed) {
+    Open(720, 1280);
+    constexpr HexCoord kFar{15, -20};
+    Select(kFar, false);
+    rig->ZoomToCell(*GridEntityExt::GetSelectedCellEntity(Contexts::sharedInstance()), true);
+    Wait(1);
+    ui->HideCurrent();
+    Wait(1);
+    EXPECT_NEAR(PlaceOnScreen(kFar).y, 0.5f, 0.01f);
+}
+
 TEST_F(MapBesideSheet, TheMapGoesBackOnceNoTutorialShowsATile) {
     Open(720, 1280);
     Select(CellUnder(PlaceOf("UpgradeView").Center()));
