@@ -304,8 +304,8 @@ void SaveToCloudSystem::OnAccepted(const SaveGameResponseData& answer) {
     Tell(true, Result::kSaved);
     // Who waits for it gets it at once. Others play on while a large game is being written.
     isAnswerToBeStored_ = wish_ == Wish::None;
-    GameSaveSystem::Save(contexts_,
-                         isAnswerToBeStored_ ? GameSaveSystem::On::ItsOwnThread : GameSaveSystem::On::ThisThread);
+    const auto thread = isAnswerToBeStored_ ? GameSaveSystem::On::ItsOwnThread : GameSaveSystem::On::ThisThread;
+    if (!GameSaveSystem::Save(contexts_, thread)) isAnswerToBeStored_ = false;  // nothing may be saved now
     LogResult(Format("checkpoint set and saved s:{0} c:{1}", answer.Checkpoint ? answer.Checkpoint->CpId : -1,
                      LatestCheckpointId(contexts_)),
               "");

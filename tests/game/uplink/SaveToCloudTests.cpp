@@ -111,6 +111,20 @@ TEST_F(SaveToCloudTests, OnlyGamesWorthKeepingGoThereByThemselvesOnceADay) {
     EXPECT_EQ(uploadsAfterSave(48 * 3600), 0);
 }
 
+TEST_F(SaveToCloudTests, AnAnswerThatMayNotBeStoredHoldsNoUploadBack) {
+    contexts().gameMetaState->ReplacePrestige(3);
+    EXPECT_TRUE(game.Save());
+    AppStateEntity* reset = contexts().appState->CreateEntity();
+    reset->AddSaveSuppressed("Resetting");
+    Play(2);
+    EXPECT_EQ(saves, 1);
+    contexts().appState->DestroyEntity(reset);
+    engine::Clock::Main().Advance(25 * 3600);
+    EXPECT_TRUE(game.Save());
+    Play(2);
+    EXPECT_EQ(saves, 2);
+}
+
 TEST_F(SaveToCloudTests, AnotherBackendGetsTheGameAtOnceAndAnotherPlayersSlotAfterADay) {
     const auto uploadsAfterSave = [this](double secondsLater) {
         engine::Clock::Main().Advance(secondsLater);
