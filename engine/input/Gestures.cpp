@@ -53,7 +53,7 @@ void TapGesture::OnPress(const Pointer&) { isAlone_ = Held().size() == 1; }
 void TapGesture::OnRelease(const Pointer& pointer, bool cancelled) {
     const double time = Clock::Main().RealTimeSinceStart() - pointer.pressTime;
     if (cancelled || !isAlone_ || pointer.id < Pointer::kMouse || time > timeLimit) return;
-    if (Input::Centimetres(pointer.travelled) <= distanceLimit) tapped.Raise(pointer.position);
+    if (Input::Centimetres(pointer.travelled) <= distanceLimit) tapped.Raise(pointer);
 }
 
 void LongPressGesture::OnPress(const Pointer&) { isTold_ = false; }

@@ -48,7 +48,7 @@ public:
     using Gesture::Gesture;
     float timeLimit = 0.4f;
     float distanceLimit = kTremor;
-    Event<Vector2 /*pixel*/> tapped;
+    Event<const Pointer&> tapped;
 
 private:
     void OnPress(const Pointer& pointer) override;

@@ -72,6 +72,7 @@ void EventSystem::Hover(Track& track, SceneObject* object) {
 
 SceneObject* EventSystem::OnPointerDown(const Pointer& pointer) {
     SceneObject* object = ObjectAt(pointer.position);
+    if (object && mapFilter_ && mapFilter_(pointer, *object)) object = nullptr;
     Track& track = TrackOf(pointer);
     track.event.isDragging = false;
     SceneObject* listener = FindListener<PointerListener>(object);

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <vector>
 
 #include "engine/input/Input.h"
@@ -29,6 +30,9 @@ public:
     bool CanBeTouched(const SceneObject& object) const;
     /// For one moment: whether a pointer there would stay in the interface.
     static bool IsOverInterface(Vector2 pixel);
+    /// Says which presses on the interface are meant for the map behind it, until it is taken away with an empty one.
+    using MapFilter = std::function<bool(const Pointer& press, const SceneObject& object)>;
+    void SetMapFilter(MapFilter filter) { mapFilter_ = std::move(filter); }
 
 private:
     /// Where one pointer is and what it does.
@@ -42,6 +46,7 @@ private:
     void BeginDrag(Track& track);
 
     std::vector<Track> tracks_;
+    MapFilter mapFilter_;
     Handle<SceneObject> selected_, lastPressed_;
 };
 

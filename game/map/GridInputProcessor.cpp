@@ -21,7 +21,7 @@ namespace {
 
 using Mode = GameUiMode_Mode;
 
-constexpr double kSecondTapTime = 1, kDoubleTapTime = 0.3;  // seconds
+constexpr double kSecondTapTime = 1;  // seconds
 
 bool LetsTapsThrough(Mode mode) {
     static constexpr Mode kOpen[] = {Mode::Normal,          Mode::Upgrade, Mode::BuildLocationHighlight,
@@ -54,7 +54,9 @@ void GridInputProcessor::Tap(HexCoord pos) {
 
     const double now = engine::Clock::Main().RealTimeSinceStart(), since = now - timeOfLastTap_;
     const bool hasCollected = pos == posOfLastTap_ && since < kSecondTapTime && Collect(pos);
-    if (!hasCollected || since > kDoubleTapTime) Select(pos);
+    const bool isQuick = pos == posOfLastTap_ && since <= kDoubleTapTime;
+    hasCollected_ = isQuick && (hasCollected || hasCollected_);
+    if (!hasCollected_) Select(pos);
     timeOfLastTap_ = now;
     posOfLastTap_ = pos;
     engine::Audio::Play("button_click");

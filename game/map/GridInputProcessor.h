@@ -11,6 +11,8 @@ class Contexts;
 /// while many tiles are being claimed, a tap claims.
 class GridInputProcessor : public ReactiveSystem<InputEntity>, public ICleanupSystem {
 public:
+    static constexpr double kDoubleTapTime = 0.3;  // seconds
+
     explicit GridInputProcessor(Contexts& contexts);
 
     void Cleanup() override;
@@ -33,6 +35,7 @@ private:
     Group<InputEntity>* inputWhitelist_;
     double timeOfLastTap_ = -1000;
     HexCoord posOfLastTap_;
+    bool hasCollected_ = false;  // in the row of quick taps
 };
 
 }  // namespace game

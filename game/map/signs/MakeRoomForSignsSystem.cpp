@@ -12,9 +12,7 @@
 #include "game/lib/GridExt.h"
 #include "game/map/MapSight.h"
 #include "game/map/ResourceCollectorView.h"
-#include "game/map/signs/CellLevelView.h"
-#include "game/map/signs/CellStateView.h"
-#include "game/map/signs/ClaimButtonView.h"
+#include "game/map/signs/SignsOfCell.h"
 #include "game/rules/frame/System.h"
 
 namespace game {
@@ -131,16 +129,6 @@ private:
             const ViewModelEntity* model = cell ? ViewModelTools::GetViewModel(models_, *cell) : nullptr;
             return model && model->isVisible() && is(*model);
         });
-    }
-
-    static ClaimButtonView* PriceOf(const ViewModelEntity& model) {
-        return model.hasClaimButtonViewLink() ? model.claimButtonViewLink().View.Get() : nullptr;
-    }
-    static CellLevelView* BadgeOf(const ViewModelEntity& model) {
-        return model.hasCellLevelViewLink() ? model.cellLevelViewLink().View.Get() : nullptr;
-    }
-    static CellStateView* GaugeOf(const ViewModelEntity& model) {
-        return model.hasCellStateViewLink() ? model.cellStateViewLink().View.Get() : nullptr;
     }
 
     GameContext& game_;

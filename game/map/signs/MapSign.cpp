@@ -59,6 +59,15 @@ bool MapSign::IsCut(const engine::Camera& camera) {
     return false;
 }
 
+bool MapSign::IsAt(engine::Vector2 pixel, const engine::Camera& camera) {
+    if (AlphaFor(camera) <= 0) return false;
+    const engine::Rect own = Bounds();
+    const engine::PaintPlace place = Place(camera);
+    const engine::Vector3 low = camera.WorldToScreen(place.origin + place.right * own.x + place.up * own.y);
+    const engine::Vector3 high = camera.WorldToScreen(place.origin + place.right * own.Right() + place.up * own.Top());
+    return engine::Rect{low.x, low.y, high.x - low.x, high.y - low.y}.Contains(pixel);
+}
+
 void MapSign::Fade(float seconds) {
     constexpr float kFadeTime = 0.2f;
     clarity_ = engine::Clamp01(clarity_ + (hasRoom_ ? seconds : -seconds) / kFadeTime);

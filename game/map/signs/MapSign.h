@@ -26,6 +26,8 @@ public:
     bool Touches(MapSign& other, const engine::Camera& camera);
     /// Whether a button or a panel cuts it.
     bool IsCut(const engine::Camera& camera);
+    /// Whether it is seen at the pixel.
+    bool IsAt(engine::Vector2 pixel, const engine::Camera& camera);
 
     /// It comes or goes within a moment.
     void SetRoom(bool hasRoom) { hasRoom_ = hasRoom; }

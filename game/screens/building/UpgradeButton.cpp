@@ -29,7 +29,7 @@ public:
         auto* tap = object.Add<engine::TapGesture>();
         tap->timeLimit = kPressTime;
         tap->distanceLimit = 1;
-        Listen(tap->tapped, [this](engine::Vector2) { OnButtonClick(); });
+        Listen(tap->tapped, [this](auto&) { OnButtonClick(); });
         Listen(button_->Submitted(), [this] { OnButtonClick(); });
         auto* press = object.Add<engine::LongPressGesture>();
         press->timeToPress = kPressTime;

@@ -45,7 +45,7 @@ struct Recorder {
         auto* flick = object->Add<FlickGesture>(surface);
         transform = object->Add<TransformGesture>(surface);
         flick->direction = FlickGesture::Direction::Horizontal;
-        listening.push_back(tap->tapped.Subscribe([this](Vector2) { told.push_back("tap"); }));
+        listening.push_back(tap->tapped.Subscribe([this](auto&) { told.push_back("tap"); }));
         listening.push_back(press->pressed.Subscribe([this](Vector2) { told.push_back("press"); }));
         listening.push_back(
             flick->flicked.Subscribe([this](Vector2 way) { told.push_back(way.x > 0 ? "right" : "left"); }));

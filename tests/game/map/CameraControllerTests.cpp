@@ -477,6 +477,57 @@ TEST_F(CameraControllerTests, ATapTouchesTheCellThatIsHit) {
     EXPECT_THAT(touch("tap Cell"), ElementsAre(HexCoord{2, 1})) << "a tower may hide what the hand points at";
 }
 
+TEST_F(CameraControllerTests, AQuickSecondTapMeansTheCellOfTheFirst) {
+    Template::Read("test.ui", R"(
+Test: Area + Canvas + UiController
+  UpgradeView: Area fill + Box(sheet) + SheetPlace + UiViewBehaviour
+  DailyRewardView: Area fill + Box(popup) + UiViewBehaviour
+)");
+    auto* ui = Template::Instantiate<UiController>("Test");
+    SceneObject::Create("Touches")->Add<TouchHandler>();
+    SceneObject* building = SceneObject::Create("Building");
+    building->SetLayer("Cell");
+    building->Add<Collider>();
+    Select({}, false);
+    Contexts& contexts = Contexts::sharedInstance();
+    GameEntity& cell = *GridEntityExt::GetSelectedCellEntity(contexts);
+    cell.AddResourceProducer({}, 0);
+
+    struct Row {
+        const char* what;
+        UiViewBehaviour* opened;  // by the first tap, if not the map moves
+        double goods;
+        const char* second;
+        int touches;
+    };
+    const Row rows[] = {
+        {"its panel lies over it", ui->UpgradeView, 5, "tap 375 625", 2},
+        {"it still does", ui->UpgradeView, 5, "tap 360 640\nwait 0.2\ntap 360 640", 3},
+        {"the map has moved", nullptr, 5, "click 360 640", 2},
+        {"there is nothing to collect any more", nullptr, 0, "tap 360 640", 2},
+        {"nor behind a panel", ui->UpgradeView, 0, "tap 360 640", 1},
+        {"he goes on", ui->UpgradeView, 5, "tap 420 640", 1},
+        {"he takes his time", ui->UpgradeView, 5, "wait 0.35\ntap 360 640", 1},
+        {"something else has opened", ui->DailyRewardView, 5, "tap 360 640", 1},
+    };
+    for (const Row& row : rows) {
+        cell.ReplaceResourceTable({{ResourceType::Food, row.goods}});
+        Play("tap 360 640");
+        row.opened ? ui->ShowView(row.opened) : pivot->SetLocalPosition({9, 0, 0});
+        RunFrame();
+        Play(row.second);
+        int touches = 0;
+        for (InputEntity* touch : contexts.input->GetGroup(InputMatcher::GridTouchInput)->GetEntities()) {
+            touches += touch->gridTouchInput().Gridpoint == HexCoord{};
+            contexts.input->DestroyEntity(touch);
+        }
+        EXPECT_EQ(touches, row.touches) << row.what;
+        ui->HideCurrent();
+        pivot->SetLocalPosition({});
+        Wait(1);
+    }
+}
+
 TEST(ViewModelToolsTests, ACellHasOneViewModelThatEndsWithIt) {
     Contexts contexts;
     ViewModelTools::CreateIndex(*contexts.viewModel);

@@ -64,6 +64,9 @@ TEST_F(GridInputProcessorTests, ASecondTapCollects) {
     EXPECT_EQ(CollectCommands(), 2);
     EXPECT_EQ(Tap(kCell, 1), kCell);
     EXPECT_EQ(CollectCommands(), 2);
+    EXPECT_EQ(Tap(kCell, 0.2), kCell);
+    At(kCell).ReplaceResourceTable({});
+    for (int i = 0; i < 2; ++i) EXPECT_EQ(Tap(kCell, 0.2), kCell) << "one tap too many lets nothing go";
 }
 
 TEST_F(GridInputProcessorTests, TheModeAndTheTutorialSayWhichTapsCount) {

@@ -3,6 +3,7 @@
 #include "game/entities/InputContext.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/entities/ViewModelTools.h"
+#include "game/map/TouchHandler.h"
 #include "game/map/signs/CellLevelView.h"
 #include "game/map/signs/CellStateView.h"
 #include "game/map/signs/ClaimButtonView.h"
@@ -133,6 +134,26 @@ TEST_F(SignTests, SignsGiveWay) {
     Wait(0.5f);
     EXPECT_TRUE(badge.IsGone()) << "half of it would be behind a button";
     EXPECT_TRUE(price.HasRoom());
+}
+
+TEST_F(SignTests, ATapOnASignIsForItsCell) {
+    Begin();
+    GameEntity& hut = Build(BuildingType::Foodgatherer);
+    Contexts::SetSharedInstance({std::shared_ptr<void>(), &realm->contexts});
+    engine::SceneObject::Create("Touches")->Add<TouchHandler>();
+    constexpr HexCoord kLand{1, 1};
+    engine::SceneObject& price = ModelOf(realm->Cell(kLand))->claimButtonViewLink().View->Object();
+    price.SetName("Price");
+    price.SetPosition(price.Position() + engine::Vector3{0, 0, 3});  // over another one
+    const auto tapped = [this] {
+        Play("tap Price");
+        Wait(1);
+        return GridEntityExt::GetSelectedCellEntity(realm->contexts);
+    };
+    EXPECT_EQ(tapped(), &realm->Cell(kLand));
+    ModelOf(hut)->cellLevelViewLink().View->Object().SetPosition(price.Position());
+    EXPECT_EQ(tapped(), &hut) << "its badge hangs before the price";
+    Contexts::SetSharedInstance(nullptr);
 }
 
 TEST_F(SignTests, SignsAtRestAskForNoMemory) {
