@@ -64,11 +64,16 @@ std::string FreeLand(Contexts& contexts, const GameEntity& cell, bool hasPrice) 
              NameOf(TechStateTools::Terrain2TechId(terrain)));
 }
 
+/// What is being built has been paid for: nothing of it is missing.
+std::string Price(Contexts& contexts, const ResourceList& cost, bool isOrdered) {
+    return ClaimTexts::Cost(cost, isOrdered ? cost : contexts.viewModel->nextSettlementCost().AvailableResources);
+}
+
 std::string LandCost(Contexts& contexts, const GameEntity& cell, const ResourceList& cost) {
-    const ResourceList& available = contexts.viewModel->nextSettlementCost().AvailableResources;
-    std::string text = ClaimTexts::Cost(cost, available);
+    const bool isOrdered = cell.hasConstruction();
+    std::string text = Price(contexts, cost, isOrdered);
     text += FreeLand(contexts, cell, !text.empty());
-    if (VillageTools::IsFreelyClaimableVillageTile(contexts, &cell, false) ||
+    if (isOrdered || VillageTools::IsFreelyClaimableVillageTile(contexts, &cell, false) ||
         GameRules::HasNeutralVillageBuilding(&cell))
         return text;
     const double eta = ClaimTexts::Eta(contexts, cost);
@@ -83,10 +88,9 @@ std::string ConnectorCost(Contexts& contexts, const GameEntity& cell) {
     EconomyUtils::Connector connector = EconomyUtils::ConnectorCost(cell.lockState().Value, contexts);
     const std::optional<HexCoord> place = cell.lockState().MissingConnectorPos;
     const GameEntity* site = place ? GridEntityExt::GetGridEntitySafe(*contexts.game, *place) : nullptr;
-    // Once it is being built, the next one has a price of its own.
-    if (site && site->hasConstruction()) connector.cost = site->construction().ResourcesNeeded;
-    const std::string cost =
-        ClaimTexts::Cost(connector.cost, contexts.viewModel->nextSettlementCost().AvailableResources);
+    const bool isOrdered = site && site->hasConstruction() && site->construction().Type == connector.type;
+    if (isOrdered) connector.cost = site->construction().ResourcesNeeded;  // the next one has a price of its own
+    const std::string cost = Price(contexts, connector.cost, isOrdered);
     return " + " + BuildingTypeTools::GetName(connector.type) + ": " + (cost.empty() ? T("Label/FREE") : cost);
 }
 
