@@ -126,6 +126,7 @@ void SaveToCloudSystem::TearDown() {
     watch_.reset();
     contexts_.appState->ReplaceLastCloudSave(kNever);
     contexts_.appState->isCloudSaveUnderWay(false);
+    isAnswerToBeStored_ = false;
 }
 
 void SaveToCloudSystem::OnAct() {
@@ -181,6 +182,7 @@ void SaveToCloudSystem::UploadWhenDue(const GameSavedEvent& saved) {
 }
 
 void SaveToCloudSystem::UploadAsAsked(const GameSavedEvent& saved) {
+    isAnswerToBeStored_ = false;  // this save holds it too
     AppStateContext& app = *contexts_.appState;
     if (app.isCloudSaveUnderWay()) return Tell(false, Result::kStillSaving);
     if (app.isAppSuspended()) {

@@ -111,18 +111,37 @@ TEST_F(SaveToCloudTests, OnlyGamesWorthKeepingGoThereByThemselvesOnceADay) {
     EXPECT_EQ(uploadsAfterSave(48 * 3600), 0);
 }
 
-TEST_F(SaveToCloudTests, AnAnswerThatMayNotBeStoredHoldsNoUploadBack) {
+TEST_F(SaveToCloudTests, AnAnswerThatIsNotStoredHoldsNoUploadBack) {
     contexts().gameMetaState->ReplacePrestige(3);
-    EXPECT_TRUE(game.Save());
-    AppStateEntity* reset = contexts().appState->CreateEntity();
-    reset->AddSaveSuppressed("Resetting");
-    Play(2);
-    EXPECT_EQ(saves, 1);
-    contexts().appState->DestroyEntity(reset);
-    engine::Clock::Main().Advance(25 * 3600);
-    EXPECT_TRUE(game.Save());
-    Play(2);
-    EXPECT_EQ(saves, 2);
+    const std::pair<const char*, std::function<void()>> meanwhile[] = {
+        {"nothing may be saved", [this] { contexts().appState->CreateEntity()->AddSaveSuppressed("Resetting"); }},
+        {"another save comes first",
+         [this] {
+             MainThreadDispatcher::Main().Enqueue([this] {
+                 backend.answers = {[](const auto&) { return BackendReply{500, ""}; }};
+                 GameSaveSystem::RequestManualSave(contexts());
+             });
+         }},
+    };
+    for (const auto& [what, happens] : meanwhile) {
+        std::function<void()> next = happens;
+        const engine::Subscription stored = contexts()
+                                                .gameEvents->GetGroup(GameEventsMatcher::ManualSaveResultEvent)
+                                                ->OnEntityAdded.Subscribe([&](auto&&...) {
+                                                    if (next) std::exchange(next, nullptr)();
+                                                });
+        EXPECT_TRUE(game.Save());
+        Play(4);
+        EXPECT_FALSE(next) << what;
+        for (AppStateEntity* reset : contexts().appState->GetGroup(AppStateMatcher::SaveSuppressed)->GetEntities())
+            contexts().appState->DestroyEntity(reset);
+        saves = 0;
+        engine::Clock::Main().Advance(25 * 3600);
+        EXPECT_TRUE(game.Save());
+        Play(2);
+        EXPECT_EQ(saves, 1) << what;
+        engine::Clock::Main().Advance(25 * 3600);
+    }
 }
 
 TEST_F(SaveToCloudTests, AnotherBackendGetsTheGameAtOnceAndAnotherPlayersSlotAfterADay) {
