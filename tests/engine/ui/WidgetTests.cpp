@@ -126,14 +126,13 @@ Test: Column
     Area
 )");
     auto* pages = Find<Pages>(test, "pages");
-    pages->Show(1);
     test->Find("tabs")->SetActive(false);
-    pages->Show(0);
+    pages->Show(1);
     test->Find("tabs")->SetActive(true);
-    EXPECT_TRUE(Find<Toggle>(test, "tabs/a")->IsOn());
-    EXPECT_FALSE(Find<Toggle>(test, "tabs/b")->IsOn());
-    Play("tap Test/tabs/b");
-    EXPECT_EQ(pages->Open(), 1);
+    EXPECT_TRUE(Find<Toggle>(test, "tabs/b")->IsOn());
+    EXPECT_FALSE(Find<Toggle>(test, "tabs/a")->IsOn());
+    Play("tap Test/tabs/a");
+    EXPECT_EQ(pages->Open(), 0);
 }
 
 /// A row of cards that scrolls sideways stands in a list that scrolls up and down.
