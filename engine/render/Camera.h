@@ -8,6 +8,8 @@ struct Ray {
     Vector3 origin, direction;  // the direction has length 1
     Vector3 At(float distance) const { return origin + direction * distance; }
 };
+/// Where it meets the ground.
+inline Vector3 OnGround(const Ray& ray) { return ray.At(ray.direction.y == 0 ? 0 : -ray.origin.y / ray.direction.y); }
 
 /// Looks along its object's z axis. Screen places are pixels and viewport places go from 0 to 1, both from the lower
 /// left corner; their z is the distance ahead of the camera, so it is negative behind it.

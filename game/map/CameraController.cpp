@@ -37,9 +37,6 @@ constexpr float kMemory = 0.5f;     // for a tile that he still saw on the way
 
 float SquaredLength(Vector3 v) { return Dot(v, v); }
 
-/// Where a ray meets the ground.
-Vector3 OnGround(const Ray& ray) { return ray.At(ray.direction.y == 0 ? 0 : -ray.origin.y / ray.direction.y); }
-
 bool IsSeen(Vector3 place, Rect part, const Camera& camera) {
     const Vector3 seen = camera.WorldToViewport(place);
     return seen.z > 0 && part.Contains({seen.x, seen.y});

@@ -43,21 +43,21 @@ bool GridInputProcessor::Filter(InputEntity& touch) {
 }
 
 void GridInputProcessor::React(std::span<InputEntity* const> touches) {
-    for (const InputEntity* touch : touches) Tap(touch->gridTouchInput().Gridpoint);
+    for (const InputEntity* touch : touches) Tap(touch->gridTouchInput());
 }
 
-void GridInputProcessor::Tap(HexCoord pos) {
+void GridInputProcessor::Tap(const GridTouchInput& touch) {
+    const HexCoord pos = touch.Gridpoint;
     if (!contexts_.game->terrainData().Data.Contains(pos) || !IsAllowedByWhiteList(pos)) return;
     const Mode mode = ViewModelContextExt::GetUiMode(*contexts_.viewModel);
     if (!LetsTapsThrough(mode)) return;
     if (HasAll(mode, Mode::MultiClaim)) return ClaimAt(pos);
 
-    const double now = engine::Clock::Main().RealTimeSinceStart(), since = now - timeOfLastTap_;
-    const bool hasCollected = pos == posOfLastTap_ && since < kSecondTapTime && Collect(pos);
-    const bool isQuick = pos == posOfLastTap_ && since <= kDoubleTapTime;
-    hasCollected_ = isQuick && (hasCollected || hasCollected_);
+    const double since = pos == posOfLastTap_ ? touch.PressTime - timeOfLastTap_ : kSecondTapTime;
+    const bool hasCollected = since < kSecondTapTime && Collect(pos);
+    hasCollected_ = since <= kDoubleTapTime && (hasCollected || hasCollected_);
     if (!hasCollected_) Select(pos);
-    timeOfLastTap_ = now;
+    timeOfLastTap_ = engine::Clock::Main().RealTimeSinceStart();
     posOfLastTap_ = pos;
     engine::Audio::Play("button_click");
 }

@@ -24,7 +24,7 @@ private:
     bool Filter(InputEntity& touch) override;
     void React(std::span<InputEntity* const> touches) override;
 
-    void Tap(HexCoord pos);
+    void Tap(const GridTouchInput& touch);
     bool IsAllowedByWhiteList(HexCoord pos) const;
     void ClaimAt(HexCoord pos);
     bool Collect(HexCoord pos);

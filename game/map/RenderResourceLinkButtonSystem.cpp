@@ -1,5 +1,6 @@
 #include <algorithm>
 
+#include "engine/time/Clock.h"
 #include "engine/ui/Registered.h"
 #include "engine/ui/Selectable.h"
 #include "engine/ui/Template.h"
@@ -22,7 +23,8 @@ public:
     void OnCreated() override {
         Listen(button_->Clicked(), [this] {
             if (UiController* ui = UiController::Instance()) ui->HideCurrent();
-            Contexts::sharedInstance().input->CreateEntity()->AddGridTouchInput(cellPos_);
+            Contexts::sharedInstance().input->CreateEntity()->AddGridTouchInput(
+                cellPos_, engine::Clock::Main().RealTimeSinceStart());
         });
     }
 

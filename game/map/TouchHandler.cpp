@@ -17,6 +17,7 @@
 #include "game/map/GridInputProcessor.h"
 #include "game/map/signs/SignsOfCell.h"
 #include "game/rules/building/GameRules.h"
+#include "game/widgets/UiController.h"
 
 namespace game {
 namespace {
@@ -24,11 +25,6 @@ namespace {
 using engine::EventSystem;
 using engine::Pointer;
 using engine::TapGesture;
-
-engine::Vector3 GroundAt(engine::Vector2 pixel, const engine::Camera& camera) {
-    const engine::Ray ray = camera.ScreenRay(pixel);
-    return ray.At(ray.direction.y == 0 ? 0 : -ray.origin.y / ray.direction.y);
-}
 
 /// Where a sign or a building is seen at the pixel.
 std::optional<HexCoord> CellAt(engine::Vector2 pixel, const engine::Camera& camera, Contexts& contexts) {
@@ -40,6 +36,13 @@ std::optional<HexCoord> CellAt(engine::Vector2 pixel, const engine::Camera& came
     return contexts.render->terrainMap().Map->WorldToGridToDiscrete(hit->Object().Position());
 }
 
+/// A panel that has risen, or a button that has come back. Messages and pop-ups keep what is tapped on them.
+bool HasMovedThere(const engine::SceneObject& object) {
+    const auto* ui = object.GetInParents<UiController>();
+    const UiViewBehaviour* view = ui ? ui->CurrentView() : nullptr;
+    return ui && (!view || view->Object().Get<engine::SheetPlace>());
+}
+
 }  // namespace
 
 void TouchHandler::OnCreated() { Object().Add<TapGesture>(engine::Gesture::Surface::Map); }
@@ -47,7 +50,7 @@ void TouchHandler::OnCreated() { Object().Add<TapGesture>(engine::Gesture::Surfa
 void TouchHandler::OnEnabled() {
     taps_ = Object().Get<TapGesture>()->tapped.Subscribe([this](const Pointer& tap) { Touch(tap); });
     EventSystem::Main().SetMapFilter([this](const Pointer& press, const engine::SceneObject& object) {
-        return hadGoods_ && IsAgain(press) && object.GetInParents<engine::SheetPlace>();
+        return hadGoods_ && IsAgain(press) && HasMovedThere(object);
     });
 }
 
@@ -60,7 +63,8 @@ void TouchHandler::Touch(const Pointer& tap) {
     const engine::Camera* camera = engine::Camera::Main();
     Contexts& contexts = Contexts::sharedInstance();
     if (!camera || !contexts.render->hasTerrainMap()) return;
-    const HexCoord ground = contexts.render->terrainMap().Map->WorldToGridToDiscrete(GroundAt(tap.position, *camera));
+    const HexCoord ground =
+        contexts.render->terrainMap().Map->WorldToGridToDiscrete(OnGround(camera->ScreenRay(tap.position)));
     // What somebody points at can be tapped through the buildings that stand before it.
     const bool isAskedFor = GridInputProcessor::IsOnWhiteList(*contexts.input, ground);
     if (isAskedFor || !IsAgain(tap)) {
@@ -70,14 +74,14 @@ void TouchHandler::Touch(const Pointer& tap) {
             cell_ && GameRules::IsProductionCollectTapAllowed(GridEntityExt::GetGridEntitySafe(*contexts.game, *cell_));
     }
     time_ = engine::Clock::Main().RealTimeSinceStart();
-    if (cell_) contexts.input->CreateEntity()->AddGridTouchInput(*cell_);
+    if (cell_) contexts.input->CreateEntity()->AddGridTouchInput(*cell_, tap.pressTime);
 }
 
 bool TouchHandler::IsAgain(const Pointer& press) const {
     constexpr float kNear = 0.4f;  // on the ground, far less than a cell: the next one may be tapped as quickly
     const engine::Camera* camera = engine::Camera::Main();
     if (!camera || !cell_ || press.pressTime - time_ > GridInputProcessor::kDoubleTapTime) return false;
-    return (GroundAt(press.pressedAt, *camera) - GroundAt(pixel_, *camera)).Length() < kNear;
+    return (OnGround(camera->ScreenRay(press.pressedAt)) - OnGround(camera->ScreenRay(pixel_))).Length() < kNear;
 }
 
 const engine::Registered<TouchHandler> kTouchHandler{"TouchHandler"};

@@ -54,7 +54,7 @@ protected:
         TerrainTools::EntityGrid cells(shape);
         TerrainTools::CreateCellEntity(*contexts.game, place, Grid2<TerrainType>(shape), cells);
         contexts.game->ReplaceTerrainEntityGrid(cells);
-        if (isTapped) contexts.input->CreateEntity()->AddGridTouchInput(place);
+        if (isTapped) contexts.input->CreateEntity()->AddGridTouchInput(place, 0);
         contexts.input->ReplaceSelectedGridCell(place);
     }
     /// In shares of the window.
@@ -323,7 +323,10 @@ TEST_F(MapBesideSheet, TheMapGoesBackOnceNoTutorialShowsATile) {
 
 /// A low sheet is followed by a high one.
 TEST_F(MapBesideSheet, TheMapGoesBackToWhereATileIsSeenThatAButtonHasShown) {
-    const struct { Vector2 before; bool wasSeen; } kCases[] = {
+    const struct {
+        Vector2 before;
+        bool wasSeen;
+    } kCases[] = {
         {{360, 800}, true}, {{360, 200}, true}, {{-150, 600}, false}, {{360, -900}, false}, {{200, 1000}, false}};
     for (const auto& [before, wasSeen] : kCases) {
         SCOPED_TRACE(before.x + before.y);
@@ -480,10 +483,12 @@ TEST_F(CameraControllerTests, ATapTouchesTheCellThatIsHit) {
 TEST_F(CameraControllerTests, AQuickSecondTapMeansTheCellOfTheFirst) {
     Template::Read("test.ui", R"(
 Test: Area + Canvas + UiController
+  goals: Area fill off + Button
   UpgradeView: Area fill + Box(sheet) + SheetPlace + UiViewBehaviour
   DailyRewardView: Area fill + Box(popup) + UiViewBehaviour
 )");
     auto* ui = Template::Instantiate<UiController>("Test");
+    SceneObject* goals = ui->Object().Find("goals");
     SceneObject::Create("Touches")->Add<TouchHandler>();
     SceneObject* building = SceneObject::Create("Building");
     building->SetLayer("Cell");
@@ -503,7 +508,7 @@ Test: Area + Canvas + UiController
     const Row rows[] = {
         {"its panel lies over it", ui->UpgradeView, 5, "tap 375 625", 2},
         {"it still does", ui->UpgradeView, 5, "tap 360 640\nwait 0.2\ntap 360 640", 3},
-        {"the map has moved", nullptr, 5, "click 360 640", 2},
+        {"the map has moved, and the goals have come back", nullptr, 5, "click 360 640", 2},
         {"there is nothing to collect any more", nullptr, 0, "tap 360 640", 2},
         {"nor behind a panel", ui->UpgradeView, 0, "tap 360 640", 1},
         {"he goes on", ui->UpgradeView, 5, "tap 420 640", 1},
@@ -514,6 +519,7 @@ Test: Area + Canvas + UiController
         cell.ReplaceResourceTable({{ResourceType::Food, row.goods}});
         Play("tap 360 640");
         row.opened ? ui->ShowView(row.opened) : pivot->SetLocalPosition({9, 0, 0});
+        goals->SetActive(!row.opened && row.goods > 0);
         RunFrame();
         Play(row.second);
         int touches = 0;
@@ -523,6 +529,7 @@ Test: Area + Canvas + UiController
         }
         EXPECT_EQ(touches, row.touches) << row.what;
         ui->HideCurrent();
+        goals->SetActive(false);
         pivot->SetLocalPosition({});
         Wait(1);
     }

@@ -19,8 +19,9 @@ protected:
 
     /// Answers the selected cell.
     HexCoord Tap(HexCoord place, double secondsAfterTheLast = 10) {
-        engine::Clock::Main().Advance(secondsAfterTheLast);
-        input.CreateEntity()->AddGridTouchInput(place);
+        const double pressTime = engine::Clock::Main().RealTimeSinceStart() + secondsAfterTheLast;
+        engine::Clock::Main().Advance(secondsAfterTheLast + 0.15);
+        input.CreateEntity()->AddGridTouchInput(place, pressTime);
         processor.Execute();
         processor.Cleanup();
         return input.hasSelectedGridCell() ? input.selectedGridCell().CellPos : kNothing;

@@ -153,6 +153,8 @@ TEST_F(SignTests, ATapOnASignIsForItsCell) {
     EXPECT_EQ(tapped(), &realm->Cell(kLand));
     ModelOf(hut)->cellLevelViewLink().View->Object().SetPosition(price.Position());
     EXPECT_EQ(tapped(), &hut) << "its badge hangs before the price";
+    ModelOf(hut)->cellLevelViewLink().View->Vanish();
+    EXPECT_EQ(tapped(), &realm->Cell(kLand)) << "nobody sees the badge";
     Contexts::SetSharedInstance(nullptr);
 }
 
