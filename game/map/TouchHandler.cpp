@@ -9,6 +9,7 @@
 #include "engine/ui/Registered.h"
 #include "engine/ui/SheetPlace.h"
 #include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
@@ -26,14 +27,18 @@ using engine::EventSystem;
 using engine::Pointer;
 using engine::TapGesture;
 
-/// Where a sign or a building is seen at the pixel.
 std::optional<HexCoord> CellAt(engine::Vector2 pixel, const engine::Camera& camera, Contexts& contexts) {
     constexpr float kReach = 50;
-    if (const GameEntity* cell = CellOfSignAt(pixel, camera, *contexts.viewModel))
-        return GridEntityExt::GetCellPosition(*cell);
-    const engine::Collider* hit = engine::Collider::Hit(camera.ScreenRay(pixel), kReach, "Cell");
-    if (!hit) return {};
-    return contexts.render->terrainMap().Map->WorldToGridToDiscrete(hit->Object().Position());
+    const engine::Ray ray = camera.ScreenRay(pixel);
+    const MyGridMap& map = *contexts.render->terrainMap().Map;
+    const HexCoord ground = map.WorldToGridToDiscrete(OnGround(ray));
+    const std::optional<HexCoord> sign = CellOfSignAt(pixel, camera, *contexts.viewModel);
+    const auto isAskedFor = [&](HexCoord cell) { return GridInputProcessor::IsOnWhiteList(*contexts.input, cell); };
+    // What somebody points at can be tapped through whatever stands before it.
+    if (isAskedFor(ground) && !(sign && isAskedFor(*sign))) return ground;
+    if (sign) return sign;
+    const engine::Collider* hit = engine::Collider::Hit(ray, kReach, "Cell");
+    return hit ? std::optional(map.WorldToGridToDiscrete(hit->Object().Position())) : std::nullopt;
 }
 
 /// A panel that has risen, or a button that has come back. Messages and pop-ups keep what is tapped on them.
@@ -63,13 +68,9 @@ void TouchHandler::Touch(const Pointer& tap) {
     const engine::Camera* camera = engine::Camera::Main();
     Contexts& contexts = Contexts::sharedInstance();
     if (!camera || !contexts.render->hasTerrainMap()) return;
-    const HexCoord ground =
-        contexts.render->terrainMap().Map->WorldToGridToDiscrete(OnGround(camera->ScreenRay(tap.position)));
-    // What somebody points at can be tapped through the buildings that stand before it.
-    const bool isAskedFor = GridInputProcessor::IsOnWhiteList(*contexts.input, ground);
-    if (isAskedFor || !IsAgain(tap)) {
+    if (!IsAgain(tap)) {
         pixel_ = tap.position;
-        cell_ = isAskedFor ? ground : CellAt(pixel_, *camera, contexts);
+        cell_ = CellAt(pixel_, *camera, contexts);
         hadGoods_ =
             cell_ && GameRules::IsProductionCollectTapAllowed(GridEntityExt::GetGridEntitySafe(*contexts.game, *cell_));
     }
@@ -79,8 +80,15 @@ void TouchHandler::Touch(const Pointer& tap) {
 
 bool TouchHandler::IsAgain(const Pointer& press) const {
     constexpr float kNear = 0.4f;  // on the ground, far less than a cell: the next one may be tapped as quickly
+    constexpr double kUntilLandHasRisen = 1;
     const engine::Camera* camera = engine::Camera::Main();
-    if (!camera || !cell_ || press.pressTime - time_ > GridInputProcessor::kDoubleTapTime) return false;
+    Contexts& contexts = Contexts::sharedInstance();
+    const bool isAskedForOne = contexts.input->GetGroup(InputMatcher::GridInputWhiteList)->count() > 0;
+    // Where the price of claimed land was, the cell behind is seen for a while.
+    const double limit = ViewModelContextExt::IsMultiClaimActive(*contexts.viewModel)
+                             ? kUntilLandHasRisen
+                             : GridInputProcessor::kDoubleTapTime;
+    if (!camera || !cell_ || isAskedForOne || press.pressTime - time_ > limit) return false;
     return (OnGround(camera->ScreenRay(press.pressedAt)) - OnGround(camera->ScreenRay(pixel_))).Length() < kNear;
 }
 

@@ -2,6 +2,7 @@
 
 #include "engine/render/Camera.h"
 #include "engine/scene/SceneObject.h"
+#include "game/entities/GridEntityExt.h"
 #include "game/entities/ViewModelContext.h"
 
 namespace game {
@@ -16,20 +17,21 @@ CellStateView* GaugeOf(const ViewModelEntity& model) {
     return model.hasCellStateViewLink() ? model.cellStateViewLink().View.Get() : nullptr;
 }
 
-const GameEntity* CellOfSignAt(engine::Vector2 pixel, const engine::Camera& camera, ViewModelContext& models) {
-    const GameEntity* cell = nullptr;
+std::optional<HexCoord> CellOfSignAt(engine::Vector2 pixel, const engine::Camera& camera, ViewModelContext& models) {
+    std::optional<HexCoord> place;
     std::pair<int, float> foremost;  // drawn last: by order, then by nearness
     auto* seen = models.GetGroup(ViewModelMatcher::AllOf(ViewModelMatcher::Visible, ViewModelMatcher::GameEntityLink));
     for (const ViewModelEntity* model : seen->GetEntities()) {
+        const GameEntity* cell = model->gameEntityLink().Entity.Get();
         for (MapSign* sign : std::initializer_list<MapSign*>{PriceOf(*model), BadgeOf(*model), GaugeOf(*model)}) {
-            if (!sign || !sign->IsAt(pixel, camera)) continue;
+            if (!cell || !sign || !sign->IsAt(pixel, camera)) continue;
             const std::pair rank(sign->SortingOrder(), -camera.WorldToScreen(sign->Object().Position()).z);
-            if (cell && rank < foremost) continue;
+            if (place && rank < foremost) continue;
             foremost = rank;
-            cell = model->gameEntityLink().Entity.Get();
+            place = GridEntityExt::GetCellPosition(*cell);
         }
     }
-    return cell;
+    return place;
 }
 
 }  // namespace game

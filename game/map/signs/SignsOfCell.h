@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "game/map/signs/CellLevelView.h"
 #include "game/map/signs/CellStateView.h"
 #include "game/map/signs/ClaimButtonView.h"
@@ -14,6 +16,6 @@ CellLevelView* BadgeOf(const ViewModelEntity& model);
 CellStateView* GaugeOf(const ViewModelEntity& model);
 
 /// The cell whose sign is seen at the pixel. Far from the camera, signs hang over other cells.
-const GameEntity* CellOfSignAt(engine::Vector2 pixel, const engine::Camera& camera, ViewModelContext& models);
+std::optional<HexCoord> CellOfSignAt(engine::Vector2 pixel, const engine::Camera& camera, ViewModelContext& models);
 
 }  // namespace game

@@ -504,6 +504,7 @@ Test: Area + Canvas + UiController
         double goods;
         const char* second;
         int touches;
+        GameUiMode_Mode mode = GameUiMode_Mode::Normal;
     };
     const Row rows[] = {
         {"its panel lies over it", ui->UpgradeView, 5, "tap 375 625", 2},
@@ -513,9 +514,12 @@ Test: Area + Canvas + UiController
         {"nor behind a panel", ui->UpgradeView, 0, "tap 360 640", 1},
         {"he goes on", ui->UpgradeView, 5, "tap 420 640", 1},
         {"he takes his time", ui->UpgradeView, 5, "wait 0.35\ntap 360 640", 1},
+        {"and the map has moved", nullptr, 0, "wait 0.35\ntap 360 640", 1},
+        {"the price of its land has gone", nullptr, 0, "wait 0.35\ntap 360 640", 2, GameUiMode_Mode::MultiClaim},
         {"something else has opened", ui->DailyRewardView, 5, "tap 360 640", 1},
     };
     for (const Row& row : rows) {
+        contexts.viewModel->ReplaceGameUiMode(row.mode);
         cell.ReplaceResourceTable({{ResourceType::Food, row.goods}});
         Play("tap 360 640");
         row.opened ? ui->ShowView(row.opened) : pivot->SetLocalPosition({9, 0, 0});

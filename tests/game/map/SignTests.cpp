@@ -150,7 +150,11 @@ TEST_F(SignTests, ATapOnASignIsForItsCell) {
         Wait(1);
         return GridEntityExt::GetSelectedCellEntity(realm->contexts);
     };
-    EXPECT_EQ(tapped(), &realm->Cell(kLand));
+    for (const HexCoord place : realm->contexts.game->terrainData().Data.Points())
+        realm->contexts.input->CreateEntity()->AddGridInputWhiteList(place);
+    EXPECT_EQ(tapped(), &realm->Cell(kLand)) << "any cell may be chosen";
+    for (InputEntity* entry : realm->contexts.input->GetGroup(InputMatcher::GridInputWhiteList)->GetEntities())
+        realm->contexts.input->DestroyEntity(entry);
     ModelOf(hut)->cellLevelViewLink().View->Object().SetPosition(price.Position());
     EXPECT_EQ(tapped(), &hut) << "its badge hangs before the price";
     ModelOf(hut)->cellLevelViewLink().View->Vanish();
