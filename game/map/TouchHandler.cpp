@@ -9,7 +9,6 @@
 #include "engine/ui/Registered.h"
 #include "engine/ui/SheetPlace.h"
 #include "game/entities/Contexts.h"
-#include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
@@ -27,6 +26,8 @@ using engine::EventSystem;
 using engine::Pointer;
 using engine::TapGesture;
 
+bool IsAnyAskedFor(InputContext& input) { return input.GetGroup(InputMatcher::GridInputWhiteList)->count() > 0; }
+
 std::optional<HexCoord> CellAt(engine::Vector2 pixel, const engine::Camera& camera, Contexts& contexts) {
     constexpr float kReach = 50;
     const engine::Ray ray = camera.ScreenRay(pixel);
@@ -34,15 +35,15 @@ std::optional<HexCoord> CellAt(engine::Vector2 pixel, const engine::Camera& came
     const HexCoord ground = map.WorldToGridToDiscrete(OnGround(ray));
     const std::optional<HexCoord> sign = CellOfSignAt(pixel, camera, *contexts.viewModel);
     const auto isAskedFor = [&](HexCoord cell) { return GridInputProcessor::IsOnWhiteList(*contexts.input, cell); };
-    // What somebody points at can be tapped through whatever stands before it.
-    if (isAskedFor(ground) && !(sign && isAskedFor(*sign))) return ground;
-    if (sign) return sign;
+    if (sign && (!IsAnyAskedFor(*contexts.input) || isAskedFor(*sign))) return sign;
+    // What somebody points at can be tapped through the buildings that stand before it.
+    if (isAskedFor(ground)) return ground;
     const engine::Collider* hit = engine::Collider::Hit(ray, kReach, "Cell");
     return hit ? std::optional(map.WorldToGridToDiscrete(hit->Object().Position())) : std::nullopt;
 }
 
-/// A panel that has risen, or a button that has come back. Messages and pop-ups keep what is tapped on them.
-bool HasMovedThere(const engine::SceneObject& object) {
+/// Messages and pop-ups keep what is tapped on them.
+bool IsMapBehind(const engine::SceneObject& object) {
     const auto* ui = object.GetInParents<UiController>();
     const UiViewBehaviour* view = ui ? ui->CurrentView() : nullptr;
     return ui && (!view || view->Object().Get<engine::SheetPlace>());
@@ -55,7 +56,8 @@ void TouchHandler::OnCreated() { Object().Add<TapGesture>(engine::Gesture::Surfa
 void TouchHandler::OnEnabled() {
     taps_ = Object().Get<TapGesture>()->tapped.Subscribe([this](const Pointer& tap) { Touch(tap); });
     EventSystem::Main().SetMapFilter([this](const Pointer& press, const engine::SceneObject& object) {
-        return hadGoods_ && IsAgain(press) && HasMovedThere(object);
+        // A panel may have risen over the first tap, or a button have come back there.
+        return hadGoods_ && IsAgain(press) && IsMapBehind(object) && EventSystem::IsOverInterface(pixel_);
     });
 }
 
@@ -80,15 +82,9 @@ void TouchHandler::Touch(const Pointer& tap) {
 
 bool TouchHandler::IsAgain(const Pointer& press) const {
     constexpr float kNear = 0.4f;  // on the ground, far less than a cell: the next one may be tapped as quickly
-    constexpr double kUntilLandHasRisen = 1;
     const engine::Camera* camera = engine::Camera::Main();
-    Contexts& contexts = Contexts::sharedInstance();
-    const bool isAskedForOne = contexts.input->GetGroup(InputMatcher::GridInputWhiteList)->count() > 0;
-    // Where the price of claimed land was, the cell behind is seen for a while.
-    const double limit = ViewModelContextExt::IsMultiClaimActive(*contexts.viewModel)
-                             ? kUntilLandHasRisen
-                             : GridInputProcessor::kDoubleTapTime;
-    if (!camera || !cell_ || isAskedForOne || press.pressTime - time_ > limit) return false;
+    const bool isQuick = press.pressTime - time_ <= GridInputProcessor::kDoubleTapTime;
+    if (!camera || !cell_ || !isQuick || IsAnyAskedFor(*Contexts::sharedInstance().input)) return false;
     return (OnGround(camera->ScreenRay(press.pressedAt)) - OnGround(camera->ScreenRay(pixel_))).Length() < kNear;
 }
 

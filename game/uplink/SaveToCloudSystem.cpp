@@ -126,7 +126,6 @@ void SaveToCloudSystem::TearDown() {
     watch_.reset();
     contexts_.appState->ReplaceLastCloudSave(kNever);
     contexts_.appState->isCloudSaveUnderWay(false);
-    isAnswerToBeStored_ = false;
 }
 
 void SaveToCloudSystem::OnAct() {

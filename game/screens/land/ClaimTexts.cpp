@@ -64,7 +64,7 @@ std::string FreeLand(Contexts& contexts, const GameEntity& cell, bool hasPrice) 
              NameOf(TechStateTools::Terrain2TechId(terrain)));
 }
 
-/// What is being built has been paid for: nothing of it is missing.
+/// What has been ordered lacks nothing: its price was put by.
 std::string Price(Contexts& contexts, const ResourceList& cost, bool isOrdered) {
     return ClaimTexts::Cost(cost, isOrdered ? cost : contexts.viewModel->nextSettlementCost().AvailableResources);
 }

@@ -484,6 +484,7 @@ TEST_F(CameraControllerTests, AQuickSecondTapMeansTheCellOfTheFirst) {
     Template::Read("test.ui", R"(
 Test: Area + Canvas + UiController
   goals: Area fill off + Button
+  beside: Area at=topleft w=720 h=630 off + Button
   UpgradeView: Area fill + Box(sheet) + SheetPlace + UiViewBehaviour
   DailyRewardView: Area fill + Box(popup) + UiViewBehaviour
 )");
@@ -504,7 +505,6 @@ Test: Area + Canvas + UiController
         double goods;
         const char* second;
         int touches;
-        GameUiMode_Mode mode = GameUiMode_Mode::Normal;
     };
     const Row rows[] = {
         {"its panel lies over it", ui->UpgradeView, 5, "tap 375 625", 2},
@@ -515,28 +515,33 @@ Test: Area + Canvas + UiController
         {"he goes on", ui->UpgradeView, 5, "tap 420 640", 1},
         {"he takes his time", ui->UpgradeView, 5, "wait 0.35\ntap 360 640", 1},
         {"and the map has moved", nullptr, 0, "wait 0.35\ntap 360 640", 1},
-        {"the price of its land has gone", nullptr, 0, "wait 0.35\ntap 360 640", 2, GameUiMode_Mode::MultiClaim},
         {"something else has opened", ui->DailyRewardView, 5, "tap 360 640", 1},
     };
+    const auto touches = [&] {
+        int count = 0;
+        for (InputEntity* touch : contexts.input->GetGroup(InputMatcher::GridTouchInput)->GetEntities()) {
+            count += touch->gridTouchInput().Gridpoint == HexCoord{};
+            contexts.input->DestroyEntity(touch);
+        }
+        return count;
+    };
     for (const Row& row : rows) {
-        contexts.viewModel->ReplaceGameUiMode(row.mode);
         cell.ReplaceResourceTable({{ResourceType::Food, row.goods}});
         Play("tap 360 640");
         row.opened ? ui->ShowView(row.opened) : pivot->SetLocalPosition({9, 0, 0});
         goals->SetActive(!row.opened && row.goods > 0);
         RunFrame();
         Play(row.second);
-        int touches = 0;
-        for (InputEntity* touch : contexts.input->GetGroup(InputMatcher::GridTouchInput)->GetEntities()) {
-            touches += touch->gridTouchInput().Gridpoint == HexCoord{};
-            contexts.input->DestroyEntity(touch);
-        }
-        EXPECT_EQ(touches, row.touches) << row.what;
+        EXPECT_EQ(touches(), row.touches) << row.what;
         ui->HideCurrent();
         goals->SetActive(false);
         pivot->SetLocalPosition({});
         Wait(1);
     }
+    ui->Object().Find("beside")->SetActive(true);
+    cell.ReplaceResourceTable({{ResourceType::Food, 5}});
+    Play("tap 360 640\ntap 360 625");
+    EXPECT_EQ(touches(), 1) << "the button was there before";
 }
 
 TEST(ViewModelToolsTests, ACellHasOneViewModelThatEndsWithIt) {

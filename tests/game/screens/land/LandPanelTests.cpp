@@ -362,18 +362,26 @@ TEST_F(LandPanels, ANeutralVillageSaysWhatItsLandWaitsFor) {
 
 TEST_F(LandPanels, ThePriceOfATileStaysWhileItIsBeingClaimed) {
     TechStateTools::UnlockTechImmediate(realm->contexts, "Tech.BridgeBuilding");
-    const GameEntity& way = AddWayAndLand(TerrainType::Water, BuildingType::Settlement, false);
+    GameEntity& way = AddWayAndLand(TerrainType::Water, BuildingType::Settlement, false);
     const GameEntity& behind = realm->Cell(GridEntityExt::GetCellPosition(way) + HexCoord::East);
     Select(behind);
     const auto* price = Below(ui->ReallyClaimLandView->Object(), "messageText")->Get<Label>();
     const std::string before(price->Text());
     EXPECT_THAT(before, testing::HasSubstr("Bridge: "));
-    CreateClaimCommand(realm->contexts, &behind);
-    for (const int frames : {1, 4}) {  // first the bridge is built, then the tile
+    const auto after = [&](int frames) {
         realm->PlayFrames(frames);
         RunFrame(1.1);
-        EXPECT_THAT(before, testing::StartsWith(price->Text())) << frames;
-    }
+        return std::string(price->Text());
+    };
+    realm->Order(GridEntityExt::GetCellPosition(way), BuildingType::FishermanHut);
+    EXPECT_EQ(after(1), before) << "a hut is no bridge";
+    way.RemoveConstruction();
+
+    CreateClaimCommand(realm->contexts, &behind);
+    EXPECT_EQ(after(1), before) << "the bridge is being built";
+    EXPECT_THAT(before, testing::StartsWith(after(4)));
+    realm->Castle().ReplaceResourceTable({});
+    EXPECT_THAT(before, testing::StartsWith(after(60))) << "its price was put by";
     EXPECT_TRUE(behind.hasConstruction());
 }
 
