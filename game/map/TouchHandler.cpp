@@ -42,11 +42,13 @@ std::optional<HexCoord> CellAt(engine::Vector2 pixel, const engine::Camera& came
     return hit ? std::optional(map.WorldToGridToDiscrete(hit->Object().Position())) : std::nullopt;
 }
 
-/// Messages and pop-ups keep what is tapped on them.
-bool IsMapBehind(const engine::SceneObject& object) {
+/// Whether the object has come to where the map was tapped: a panel has risen, or a button has come back. Messages and
+/// pop-ups keep what is tapped on them.
+bool HasCome(const engine::SceneObject& object, engine::Vector2 tapped) {
+    if (object.GetInParents<engine::SheetPlace>()) return true;
     const auto* ui = object.GetInParents<UiController>();
     const UiViewBehaviour* view = ui ? ui->CurrentView() : nullptr;
-    return ui && (!view || view->Object().Get<engine::SheetPlace>());
+    return ui && (!view || view->Object().Get<engine::SheetPlace>()) && EventSystem::IsOverInterface(tapped);
 }
 
 }  // namespace
@@ -56,8 +58,7 @@ void TouchHandler::OnCreated() { Object().Add<TapGesture>(engine::Gesture::Surfa
 void TouchHandler::OnEnabled() {
     taps_ = Object().Get<TapGesture>()->tapped.Subscribe([this](const Pointer& tap) { Touch(tap); });
     EventSystem::Main().SetMapFilter([this](const Pointer& press, const engine::SceneObject& object) {
-        // A panel may have risen over the first tap, or a button have come back there.
-        return hadGoods_ && IsAgain(press) && IsMapBehind(object) && EventSystem::IsOverInterface(pixel_);
+        return hadGoods_ && IsAgain(press) && HasCome(object, pixel_);
     });
 }
 

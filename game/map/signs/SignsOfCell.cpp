@@ -1,5 +1,7 @@
 #include "game/map/signs/SignsOfCell.h"
 
+#include <tuple>
+
 #include "engine/render/Camera.h"
 #include "engine/scene/SceneObject.h"
 #include "game/entities/GridEntityExt.h"
@@ -19,13 +21,15 @@ CellStateView* GaugeOf(const ViewModelEntity& model) {
 
 std::optional<HexCoord> CellOfSignAt(engine::Vector2 pixel, const engine::Camera& camera, ViewModelContext& models) {
     std::optional<HexCoord> place;
-    std::pair<int, float> foremost;  // drawn last: by order, then by nearness
+    std::tuple<int, float, const engine::WorldGraphic*> foremost;  // as they are drawn
+    const engine::Vector3 eye = camera.Object().Position(),
+                          ahead = camera.Object().Rotation() * engine::Vector3{0, 0, 1};
     auto* seen = models.GetGroup(ViewModelMatcher::AllOf(ViewModelMatcher::Visible, ViewModelMatcher::GameEntityLink));
     for (const ViewModelEntity* model : seen->GetEntities()) {
         const GameEntity* cell = model->gameEntityLink().Entity.Get();
         for (MapSign* sign : std::initializer_list<MapSign*>{PriceOf(*model), BadgeOf(*model), GaugeOf(*model)}) {
             if (!cell || !sign || !sign->IsAt(pixel, camera)) continue;
-            const std::pair rank(sign->SortingOrder(), -camera.WorldToScreen(sign->Object().Position()).z);
+            const std::tuple rank(sign->SortingOrder(), -Dot(sign->Object().Position() - eye, ahead), sign);
             if (place && rank < foremost) continue;
             foremost = rank;
             place = GridEntityExt::GetCellPosition(*cell);
