@@ -45,7 +45,6 @@ std::optional<HexCoord> CellAt(engine::Vector2 pixel, const engine::Camera& came
 /// Whether the object has come to where the map was tapped: a panel has risen, or a button has come back. Messages and
 /// pop-ups keep what is tapped on them.
 bool HasCome(const engine::SceneObject& object, engine::Vector2 tapped) {
-    if (object.GetInParents<engine::SheetPlace>()) return true;
     const auto* ui = object.GetInParents<UiController>();
     const UiViewBehaviour* view = ui ? ui->CurrentView() : nullptr;
     return ui && (!view || view->Object().Get<engine::SheetPlace>()) && EventSystem::IsOverInterface(tapped);
