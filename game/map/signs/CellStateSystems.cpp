@@ -12,7 +12,7 @@
 #include "game/entities/ViewModelContext.h"
 #include "game/entities/ViewModelTools.h"
 #include "game/lib/BuildingTypeTools.h"
-#include "game/map/signs/CellStateView.h"
+#include "game/map/signs/SignsOfCell.h"
 #include "game/rules/economy/EconomyUtils.h"
 #include "game/rules/frame/GameClock.h"
 #include "game/rules/frame/System.h"
@@ -23,7 +23,7 @@ namespace {
 /// None for a cell without one.
 CellStateView* FindGauge(const ViewModelContext& models, const GameEntity& cell) {
     const ViewModelEntity* model = ViewModelTools::GetViewModel(models, cell);
-    return model && model->hasCellStateViewLink() ? model->cellStateViewLink().View.Get() : nullptr;
+    return model ? GaugeOf(*model) : nullptr;
 }
 
 /// Brings the gauges of changed cells up to date.

@@ -323,10 +323,7 @@ TEST_F(MapBesideSheet, TheMapGoesBackOnceNoTutorialShowsATile) {
 
 /// A low sheet is followed by a high one.
 TEST_F(MapBesideSheet, TheMapGoesBackToWhereATileIsSeenThatAButtonHasShown) {
-    const struct {
-        Vector2 before;
-        bool wasSeen;
-    } kCases[] = {
+    const struct { Vector2 before; bool wasSeen; } kCases[] = {
         {{360, 800}, true}, {{360, 200}, true}, {{-150, 600}, false}, {{360, -900}, false}, {{200, 1000}, false}};
     for (const auto& [before, wasSeen] : kCases) {
         SCOPED_TRACE(before.x + before.y);
