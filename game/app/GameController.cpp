@@ -267,7 +267,10 @@ void GameController::OnlineOnServerTimeUpdated(engine::DateTimeOffset time) {
 
 void GameController::CheckForAndCreateTimeLeap() {
     if (hadAnException_ || !contexts_->game->hasCurrentTime()) return;
-    if (timeChecker_.DidHaveTimeJump()) StartWaitForNtpTimeThenLeap();
+    if (!timeChecker_.DidHaveTimeJump()) return;
+    // Nothing can be saved again until the player has taken what the time away has brought, and he may leave before.
+    GameSaveSystem::Save(*contexts_, GameSaveSystem::On::ThisThread);
+    StartWaitForNtpTimeThenLeap();
 }
 
 void GameController::StartWaitForNtpTimeThenLeap() {

@@ -152,6 +152,20 @@ TEST_F(KeptGame, IsSavedOnceWhileItWaitsForAServer) {
     EXPECT_FALSE(GameController::Instance()->IsFinishing()) << "without a network";
 }
 
+TEST_F(KeptGame, KeepsWhatWasDoneBeforeTheMachineSlept) {
+    BeginWithKingdom(10);
+    for (int frame = 0; frame < 24; ++frame) engine::RunFrame(0.25);
+    GameMetaStateContext& meta = *Contexts::sharedInstance().gameMetaState;
+    meta.ReplacePrestige(5);
+    engine::RunFrame(3600);
+    GameEventsContext& events = *Contexts::sharedInstance().gameEvents;
+    while (!events.hasFastforwardResultEvent()) engine::RunFrame(1.0 / 60);
+    EXPECT_FALSE(GameSaveSystem::Save(Contexts::sharedInstance(), GameSaveSystem::On::ThisThread))
+        << "before the goods are collected";
+    Begin();
+    EXPECT_EQ(Contexts::sharedInstance().gameMetaState->prestige().Value, 5);
+}
+
 TEST_F(KeptGame, BreaksTwiceAndThenGoesOnFromAnOlderSaveOrAnew) {
     BeginWithKingdom(10);
     const auto prestige = [] {
