@@ -70,16 +70,37 @@ void EventSystem::Hover(Track& track, SceneObject* object) {
     Tell<PointerListener>(object, "OnPointerEnter", [&](PointerListener& one) { one.OnPointerEnter(event); });
 }
 
+/// Whoever taps twice does not mean what his first tap has brought there or laid bare: a price, a question, the map.
+bool EventSystem::IsSurprise(const Pointer& press, const CanvasPart* under) const {
+    constexpr double kQuick = 0.3, kBurst = 0.6;  // seconds since the last press, and since the last that counted
+    constexpr float kNear = 0.5f;                 // centimetres
+    const bool isAgain = press.pressTime - std::max(ignoredAt_, lastPress_.pressTime) < kQuick &&
+                         press.pressTime - lastPress_.pressTime < kBurst &&
+                         Input::Centimetres((press.position - lastPress_.position).Length()) < kNear;
+    const bool hasGone = !lastPress_.isOnMap && !(lastPress_.target && lastPress_.target->IsActive());
+    return isAgain && (hasGone || (under && under->ShownAt() >= lastPress_.pressTime));
+}
+
 SceneObject* EventSystem::OnPointerDown(const Pointer& pointer) {
-    SceneObject* object = ObjectAt(pointer.position);
-    if (object && mapFilter_ && mapFilter_(pointer, *object)) object = nullptr;
+    const CanvasPart* part = Interface::Hit(pointer.position);
+    if (part && mapFilter_ && mapFilter_(pointer, part->Object())) part = nullptr;
+    SceneObject* object = part ? &part->Object() : nullptr;
+    const bool isSurprise = IsSurprise(pointer, part);
     Track& track = TrackOf(pointer);
     track.event.isDragging = false;
-    SceneObject* listener = FindListener<PointerListener>(object);
+    SceneObject* listener = isSurprise ? nullptr : FindListener<PointerListener>(object);
     Hover(track, listener);
-    track.pressed = lastPressed_ = listener;
+    track.pressed = listener;
     track.dragged = FindListener<DragListener>(object);
+    if (isSurprise) {
+        ignoredAt_ = pointer.pressTime;
+        return part ? &part->Transform().FindCanvas()->Object() : nullptr;  // no gesture on the part hears of it
+    }
+
     Select(FindListener<KeyListener>(object));
+    lastPress_ = pointer;
+    lastPress_.target = listener;
+    lastPress_.isOnMap = !listener;
     const PointerEvent event = track.event;
     Tell<PointerListener>(listener, "OnPointerDown", [&](PointerListener& one) { one.OnPointerDown(event); });
     return object;
@@ -170,7 +191,7 @@ bool EventSystem::CanBeTouched(const SceneObject& object) const {
 
 void EventSystem::OnKey(Key key, bool withControl, bool withShift) {
     const bool isFirstEnter = key == Key::Enter && Input::WasPressed(key);
-    if (isFirstEnter && !selected_ && lastPressed_ && CanBeTouched(*lastPressed_)) Submit(*lastPressed_);
+    if (isFirstEnter && !selected_ && lastPress_.target && CanBeTouched(*lastPress_.target)) Submit(*lastPress_.target);
     Tell<KeyListener>(selected_, "OnKey", [&](KeyListener& one) { one.OnKey(key, withControl, withShift); });
 }
 

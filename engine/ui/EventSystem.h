@@ -7,6 +7,8 @@
 
 namespace engine {
 
+class CanvasPart;
+
 /// Leads pointers, the wheel and keys to what they meet in the interface; what meets nothing there is left to the map.
 class EventSystem final : public InputReceiver {
 public:
@@ -28,6 +30,8 @@ public:
 
     /// Whether a tap on it would reach it now. It would not when something lies over it, such as a question.
     bool CanBeTouched(const SceneObject& object) const;
+    /// Whether the press repeated another one too soon to be meant for what was under it by then.
+    bool HasIgnored(const Pointer& press) const { return press.pressTime == ignoredAt_; }
     /// For one moment: whether a pointer there would stay in the interface.
     static bool IsOverInterface(Vector2 pixel);
     /// Says which presses on the interface are meant for the map behind it, until it is taken away with an empty one.
@@ -41,13 +45,16 @@ private:
         Handle<SceneObject> hovered, pressed, dragged;
     };
     Track& TrackOf(const Pointer& pointer);
+    bool IsSurprise(const Pointer& press, const CanvasPart* under) const;
     void Hover(Track& track, SceneObject* object);
     static SceneObject* FindDragged(SceneObject* first, Vector2 way);
     void BeginDrag(Track& track);
 
     std::vector<Track> tracks_;
+    Pointer lastPress_;      // the last that counted; "on the map" where nothing listened to it
+    double ignoredAt_ = -1;  // when the last one was pressed that did not
     MapFilter mapFilter_;
-    Handle<SceneObject> selected_, lastPressed_;
+    Handle<SceneObject> selected_;
 };
 
 }  // namespace engine

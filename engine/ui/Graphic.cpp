@@ -3,13 +3,17 @@
 #include <algorithm>
 
 #include "engine/paint/Atlas.h"
+#include "engine/time/Clock.h"
 #include "engine/ui/Canvas.h"
 #include "engine/ui/CanvasWalk.h"
 #include "engine/ui/Interface.h"
 
 namespace engine {
 
+void CanvasPart::ShowAnew() { shownAt_ = Clock::Main().RealTimeSinceStart(); }
+
 void CanvasPart::OnEnabled() {
+    ShowAnew();
     Transform().partsKnown_ = false;
     MarkTreeChanged();
 }

@@ -20,6 +20,11 @@ public:
     /// Whether it takes touches from around itself when it is smaller than a fingertip.
     virtual bool ReachesOut() const { return false; }
 
+    /// When it was last shown, in real seconds since the start.
+    double ShownAt() const { return shownAt_; }
+    /// As if it came only now: a press on it means something else than before.
+    void ShowAnew();
+
     void OnEnabled() override;
     void OnDisabled() override;
 
@@ -38,6 +43,8 @@ private:
     friend class CanvasWalk;
     /// Of one object, in the order in which they join.
     static const std::vector<CanvasPart*>& PartsOf(RectTransform& rect);
+
+    double shownAt_ = 0;
 };
 
 /// Something painted. What it paints is kept until it says that it looks different.

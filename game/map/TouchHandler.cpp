@@ -69,7 +69,7 @@ void TouchHandler::OnDisabled() {
 void TouchHandler::Touch(const Pointer& tap) {
     const engine::Camera* camera = engine::Camera::Main();
     Contexts& contexts = Contexts::sharedInstance();
-    if (!camera || !contexts.render->hasTerrainMap()) return;
+    if (!camera || !contexts.render->hasTerrainMap() || EventSystem::Main().HasIgnored(tap)) return;
     if (!IsAgain(tap)) {
         pixel_ = tap.position;
         cell_ = CellAt(pixel_, *camera, contexts);

@@ -40,6 +40,7 @@ void GenericMessagePopup::ShowNext() {
     message_->SetText(next.Message);
     cancel_->Object().SetActive(next.OkCallBack != nullptr);
     onOk_ = std::move(next.OkCallBack);
+    ok_->ShowAnew();
     mainView_->SetActive(true);
 }
 

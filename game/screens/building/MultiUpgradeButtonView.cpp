@@ -40,7 +40,10 @@ std::string TimeText(const ResourceList& cost) {
 
 void MultiUpgradeButtonView::OnCreated() {
     slots_.OnMade = [this](Slot& slot) {
-        Listen(slot.button->Clicked(), [this, &slot] { ButtonClicked.Raise(slot.levels); });
+        Listen(slot.button->Clicked(), [this, &slot] {
+            slot.button->ShowAnew();  // with a further step, and its price
+            ButtonClicked.Raise(slot.levels);
+        });
     };
     Listen(max_->Clicked(), [this] { ButtonClicked.Raise(maxLevels_); });
 }

@@ -179,6 +179,7 @@ private:
         if (!IsChosenMapOpen()) return AreYouSureCancelClicked();
         ++buttonClicks_;
         UpdateButtonText();
+        reset_->ShowAnew();
         if (buttonClicks_ < 2) return;
         for (Button* button : {reset_.Get(), cancel_.Get()}) button->SetInteractable(false);
         StartRoutine(DoReset());

@@ -40,6 +40,7 @@ void ResearchPopupView::ResearchClicked() {
     } else {
         TechStateTools::StartResearch(contexts, techId_);
     }
+    researchButton_->ShowAnew();
     UpdateContent();
 }
 

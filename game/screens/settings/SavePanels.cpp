@@ -116,6 +116,7 @@ private:
         if (!AwsUplink::Instance()->CanChangePassword()) return text_->SetText(T("SaveManager/TryAgain"));
         ++clickCount_;
         text_->SetText(clickCount_ == 1 ? T("SaveManager/YouSure") : T("SaveManager/ReallySure"));
+        button_->ShowAnew();
     }
 
     engine::Ref<engine::Button> button_{this};

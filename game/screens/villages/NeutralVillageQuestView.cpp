@@ -171,6 +171,7 @@ void NeutralVillageQuestView::QuestPauseResumeClicked() {
     } else if (!IsQuestTimeover(Game(), *center, 0)) {
         StartQuest(Game(), *center);
     }
+    pause_->Get<engine::Button>()->ShowAnew();
     UpdateQuestViews(*center);
 }
 

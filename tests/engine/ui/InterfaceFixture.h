@@ -10,6 +10,7 @@
 #include "engine/input/Input.h"
 #include "engine/input/InputScript.h"
 #include "engine/scene/Scenes.h"
+#include "engine/ui/EventSystem.h"
 #include "engine/ui/Interface.h"
 #include "engine/ui/Template.h"
 
@@ -23,6 +24,7 @@ protected:
         hook_ = Log::Hook([this](const Log::Entry& entry) {
             if (entry.level >= LogLevel::Error) errors.push_back(entry.text);
         });
+        EventSystem::Main() = {};  // nobody has tapped yet
         canvas = SceneObject::Create("Canvas");
         canvas->Add<RectTransform>();
         canvas->Add<Canvas>();

@@ -78,6 +78,38 @@ Test: Area
     EXPECT_FALSE(EventSystem::IsOverInterface({360, 640}));  // the map has it
 }
 
+TEST_F(WidgetTest, AQuickSecondTapIsNotMeantForWhatTheFirstHasBroughtOrLaidBare) {
+    SceneObject* test = Build(R"(
+Test: Area
+  below: GoButton("Below") at=center w=300
+  buy: GoButton("Buy") at=center w=300
+  sure: GoButton("Sure?") at=center w=300 off
+)");
+    SceneObject *buy = test->Find("buy"), *sure = test->Find("sure");
+    for (const char* name : {"below", "buy", "sure"}) Note(Find<Button>(test, name)->Clicked(), name);
+    Play("tap 360 640\ntap 360 640");
+    EXPECT_THAT(told, ElementsAre("buy", "buy")) << "it was there before";
+
+    const Subscription asks = buy->Get<Button>()->Clicked().Subscribe([&] { sure->SetActive(true); });
+    for (const char* between : {"wait 0.2\ntap 360 640\nwait 0.2\ntap 360 640\nwait 0.3", "wait 0.3"}) {
+        sure->SetActive(false);
+        told.clear();
+        Play(std::string("wait 0.5\ntap 360 640\n") + between + "\ntap 360 640");
+        EXPECT_THAT(told, ElementsAre("buy", "sure")) << between;
+    }
+
+    const Subscription closes = sure->Get<Button>()->Clicked().Subscribe([&] {
+        buy->SetActive(false);
+        sure->SetActive(false);
+    });
+    told.clear();
+    Play("wait 0.5\ntap 360 640\nwait 0.1\ntap 360 640");
+    EXPECT_THAT(told, ElementsAre("sure"));
+    buy->SetActive(true);
+    Play("wait 0.5\ntap 360 640\ntap 300 640");
+    EXPECT_THAT(told, ElementsAre("sure", "buy", "sure")) << "he has aimed at it";
+}
+
 TEST_F(WidgetTest, TogglesTellOnlyRealChangesAndAGroupKeepsOneOn) {
     SceneObject* test = Build(R"(
 Test: Column + ToggleGroup

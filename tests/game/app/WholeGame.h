@@ -10,6 +10,7 @@
 #include "engine/storage/Files.h"
 #include "engine/storage/Preferences.h"
 #include "engine/time/Clock.h"
+#include "engine/ui/EventSystem.h"
 #include "game/app/GameController.h"
 #include "game/app/GameScenes.h"
 
@@ -21,6 +22,7 @@ protected:
     explicit WholeGame(const std::string& folder) {
         Open(720, 1280);
         engine::Clock::Main().DriveByHand(engine::DateTimeOffset::FromUnixSeconds(1'800'000'000));
+        engine::EventSystem::Main() = {};  // nobody has tapped yet
         engine::Preferences::Main().Open(engine::Files::DataFolder() / folder);
         GameScenes::Register();
     }

@@ -539,6 +539,11 @@ Test: Area + Canvas + UiController
     cell.ReplaceResourceTable({{ResourceType::Food, 5}});
     Play("tap 360 640\ntap 360 625");
     EXPECT_EQ(touches(), 1) << "the button was there before";
+
+    goals->SetActive(true);
+    const Subscription closes = goals->Get<Button>()->Clicked().Subscribe([&] { goals->SetActive(false); });
+    Play("wait 0.5\ntap 360 640\ntap 360 640");
+    EXPECT_EQ(touches(), 0) << "the first tap has only laid the cell bare";
 }
 
 TEST(ViewModelToolsTests, ACellHasOneViewModelThatEndsWithIt) {

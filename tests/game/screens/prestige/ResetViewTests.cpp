@@ -50,9 +50,9 @@ TEST_F(ResetView, TheSecondPressDecides) {
     EXPECT_EQ(contexts->gameMetaState->mapCampaignNext().Data, 0) << "the map of this run";
 
     contexts->gameMetaState->ReplaceMapCampaignNext(1);
-    Play(
-        "wait 0.1\ntap reset\nwait 0.1\ntap reset\nwait 0.3\ntap cancel\nwait 0.1\ntap reset\nwait 0.1\ntap "
-        "reset\nwait 2");
+    Play("wait 0.5\ntap reset\nwait 0.1\ntap reset\nwait 2");
+    EXPECT_EQ(Resets(), 0) << "nobody reads so quickly";
+    Play("tap reset\nwait 0.3\ntap cancel\nwait 0.1\ntap reset\nwait 0.5\ntap reset\nwait 2");
     EXPECT_EQ(contexts->gameMetaState->mapCampaignNext().Data, 1);
     EXPECT_EQ(Resets(), 1);
 }
