@@ -35,6 +35,7 @@ Clock& Clock::Main() {
 void Clock::Advance(double realSeconds) {
     ++frame_;
     realTime_ += realSeconds;
+    realDelta_ = realSeconds;
     unscaledDelta_ = static_cast<float>(std::min<double>(realSeconds, kLongestFrame));
     delta_ = unscaledDelta_ * scale_;
     time_ += delta_;

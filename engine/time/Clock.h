@@ -20,6 +20,7 @@ public:
     double PreciseTime() const { return time_; }
     float Delta() const { return delta_; }  // scaled length of this frame
     float UnscaledDelta() const { return unscaledDelta_; }
+    double RealDelta() const { return realDelta_; }  // all of it, also of a frame that took longer than the longest
     double RealTimeSinceStart() const { return realTime_; }  // runs on while the game is in the background
     double RealTimeNow() const { return realTime_ + SecondsSinceFrameBegan(); }  // within a frame too, as Now does
     int64_t Frame() const { return frame_; }
@@ -44,7 +45,7 @@ public:
     double SecondsSinceFrameBegan() const;
 
 private:
-    double time_ = 0, realTime_ = 0;
+    double time_ = 0, realTime_ = 0, realDelta_ = 0;
     std::atomic<double> skipped_ = 0;  // real seconds by which the system's date is behind
     float delta_ = 0, unscaledDelta_ = 0, scale_ = 1;
     int64_t frame_ = 0;

@@ -5,6 +5,7 @@
 #include "engine/base/Guard.h"
 #include "engine/render/Camera.h"
 #include "engine/scene/SceneObject.h"
+#include "engine/time/Clock.h"
 #include "engine/ui/Interface.h"
 #include "engine/ui/RectTransform.h"
 
@@ -71,14 +72,19 @@ void EventSystem::Hover(Track& track, SceneObject* object) {
 }
 
 /// Whoever taps twice does not mean what his first tap has brought there or laid bare: a price, a question, the map.
-bool EventSystem::IsSurprise(const Pointer& press, const CanvasPart* under) const {
-    constexpr double kQuick = 0.3, kBurst = 0.6;  // seconds since the last press, and since the last that counted
-    constexpr float kNear = 0.5f;                 // centimetres
-    const bool isAgain = press.pressTime - std::max(ignoredAt_, lastPress_.pressTime) < kQuick &&
-                         press.pressTime - lastPress_.pressTime < kBurst &&
+bool EventSystem::IsSurprise(const Pointer& press, const CanvasPart* under) {
+    // Seconds since the last press, and since the last that counted. Three a second are meant, in slow frames too.
+    constexpr double kQuick = 0.27, kBurst = 0.6;
+    constexpr float kNear = 0.5f;  // centimetres
+    // What is pressed during a long frame is told after it, and nobody has seen yet what that frame shows.
+    constexpr double kLongFrame = 0.15;
+    const double pressedAt = press.pressTime - std::max(0.0, Clock::Main().RealDelta() - kLongFrame);
+    const bool isAgain = pressedAt - std::max(ignoredAt_, lastPress_.pressTime) < kQuick &&
+                         pressedAt - lastPress_.pressTime < kBurst &&
                          Input::Centimetres((press.position - lastPress_.position).Length()) < kNear;
+    if (!isAgain) burstBegan_ = press.pressTime;
     const bool hasGone = !lastPress_.isOnMap && !(lastPress_.target && lastPress_.target->IsActive());
-    return isAgain && (hasGone || (under && under->ShownAt() >= lastPress_.pressTime));
+    return isAgain && (hasGone || (under && under->ShownAt() >= burstBegan_));
 }
 
 SceneObject* EventSystem::OnPointerDown(const Pointer& pointer) {

@@ -45,7 +45,7 @@ private:
         Handle<SceneObject> hovered, pressed, dragged;
     };
     Track& TrackOf(const Pointer& pointer);
-    bool IsSurprise(const Pointer& press, const CanvasPart* under) const;
+    bool IsSurprise(const Pointer& press, const CanvasPart* under);
     void Hover(Track& track, SceneObject* object);
     static SceneObject* FindDragged(SceneObject* first, Vector2 way);
     void BeginDrag(Track& track);
@@ -53,6 +53,7 @@ private:
     std::vector<Track> tracks_;
     Pointer lastPress_;      // the last that counted; "on the map" where nothing listened to it
     double ignoredAt_ = -1;  // when the last one was pressed that did not
+    double burstBegan_ = 0;  // with the first of the quick presses; one of them may have missed
     MapFilter mapFilter_;
     Handle<SceneObject> selected_;
 };

@@ -270,6 +270,7 @@ void GameController::CheckForAndCreateTimeLeap() {
     if (!timeChecker_.DidHaveTimeJump()) return;
     // Nothing can be saved again until the player has taken what the time away has brought, and he may leave before.
     GameSaveSystem::Save(*contexts_, GameSaveSystem::On::ThisThread);
+    timeChecker_.Reset();  // a disk that stalls is no second absence
     StartWaitForNtpTimeThenLeap();
 }
 

@@ -21,6 +21,7 @@ void MyConfirmButton::Press() {
     ResetConfirm();
     if (isAsking || DisableConfirmation) return confirmed_.Raise();
 
+    ShowAnew();  // the question leaves an edge of it free
     overlay_->SetActive(true);
     overlay_->SetLocalScale({1, 1, 1});
     Tween::PunchScale(overlay_, {0.1f, -0.1f, 0}, 0.2f);

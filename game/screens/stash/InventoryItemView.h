@@ -32,6 +32,9 @@ private:
 /// The card of an opened item, with what is told of it and a button.
 class OpenItemView final : public ItemCardView {
 public:
+    void OnCreated() override {
+        Listen(action_->Clicked(), [this] { action_->ShowAnew(); });  // with the next item of its kind
+    }
     void SetDetails(const ItemDetails& details);
     void SetAction(std::string_view text, bool works);
     engine::Event<>& Used() { return action_->Clicked(); }

@@ -91,12 +91,28 @@ Test: Area
     EXPECT_THAT(told, ElementsAre("buy", "buy")) << "it was there before";
 
     const Subscription asks = buy->Get<Button>()->Clicked().Subscribe([&] { sure->SetActive(true); });
-    for (const char* between : {"wait 0.2\ntap 360 640\nwait 0.2\ntap 360 640\nwait 0.3", "wait 0.3"}) {
+    for (const char* between : {"wait 0.15\ntap 360 640\nwait 0.15\ntap 360 640\nwait 0.3", "wait 0.3"}) {
         sure->SetActive(false);
         told.clear();
         Play(std::string("wait 0.5\ntap 360 640\n") + between + "\ntap 360 640");
         EXPECT_THAT(told, ElementsAre("buy", "sure")) << between;
     }
+    sure->SetActive(false);
+    told.clear();
+    Play("wait 0.5\ntap 508 640\ntap 512 640\ntap 508 640");
+    EXPECT_THAT(told, ElementsAre("buy")) << "the second one has missed";
+
+    sure->SetActive(false);
+    told.clear();
+    Play("wait 0.5");
+    for (const double frame : {0.02, 0.4}) {
+        InputScript tap("tap 360 640");
+        tap.Step(0);
+        RunFrame(frame);
+        tap.Step(1);
+        RunFrame();
+    }
+    EXPECT_THAT(told, ElementsAre("buy")) << "during a long frame he has seen nothing";
 
     const Subscription closes = sure->Get<Button>()->Clicked().Subscribe([&] {
         buy->SetActive(false);

@@ -157,6 +157,15 @@ TEST_F(ButtonTests, AConfirmButtonAsksFirst) {
     EXPECT_EQ(confirmed, 2);
 }
 
+TEST_F(ButtonTests, AQuickSecondTapDoesNotConfirmAtTheEdgeOfTheQuestion) {
+    SceneObject* test = Build("Test: Area\n  buy: ConfirmButton(\"Buy\", \"Sure?\") at=center w=300 h=100\n");
+    const int& confirmed = Count(Find<Button>(test, "buy")->Clicked());
+    Play("hold 360 686 0.12\nwait 0.05\nhold 360 686 0.12");
+    EXPECT_EQ(confirmed, 0);
+    Play("wait 0.2\nhold 360 686 0.12");
+    EXPECT_EQ(confirmed, 1);
+}
+
 TEST_F(ButtonTests, LongAndShortPressesDiffer) {
     SceneObject* test = Build(R"(
 Test: Area

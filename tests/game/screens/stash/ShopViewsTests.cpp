@@ -110,6 +110,16 @@ TEST_F(ShopViews, SellWhatTheGemsPayForAndOneChestAtATime) {
     EXPECT_TRUE(Works(chest)) << "the gems are still there";
 }
 
+TEST_F(ShopViews, ADoubleTapBuysOne) {
+    SceneObject* const page = Build("Test: Area w=664 h=1000\n  list: ShopPage fill\n")->Find("list");
+    GiveGems(100);
+    Offer(page, "Tb.Prd.All.1");
+    Play("wait 0.5\ntap action\nwait 0.1\ntap action");
+    EXPECT_EQ(Owned("Tb.Prd.All.1"), 1);
+    Play("wait 0.1\ntap action");
+    EXPECT_EQ(Owned("Tb.Prd.All.1"), 2);
+}
+
 TEST_F(ShopViews, TheFreeToolChestRestsAndCanBeDoubled) {
     SceneObject* const page = Build("Test: ShopPage\n");
     SceneObject* const second = Below(*page, "bought")->Parent();
