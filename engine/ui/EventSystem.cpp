@@ -71,27 +71,31 @@ void EventSystem::Hover(Track& track, SceneObject* object) {
     Tell<PointerListener>(object, "OnPointerEnter", [&](PointerListener& one) { one.OnPointerEnter(event); });
 }
 
-/// Whoever taps twice does not mean what his first tap has brought there or laid bare: a price, a question, the map.
-bool EventSystem::IsSurprise(const Pointer& press, const CanvasPart* under) {
+/// Whether the press goes on with a row of quick ones at the same place.
+bool EventSystem::IsAgain(const Pointer& press) const {
     // Seconds since the last press, and since the last that counted. Three a second are meant, in slow frames too.
     constexpr double kQuick = 0.27, kBurst = 0.6;
     constexpr float kNear = 0.5f;  // centimetres
     // What is pressed during a long frame is told after it, and nobody has seen yet what that frame shows.
     constexpr double kLongFrame = 0.15;
-    const double pressedAt = press.pressTime - std::max(0.0, Clock::Main().RealDelta() - kLongFrame);
-    const bool isAgain = pressedAt - std::max(ignoredAt_, lastPress_.pressTime) < kQuick &&
-                         pressedAt - lastPress_.pressTime < kBurst &&
-                         Input::Centimetres((press.position - lastPress_.position).Length()) < kNear;
-    if (!isAgain) burstBegan_ = press.pressTime;
-    const bool hasGone = !lastPress_.isOnMap && !(lastPress_.target && lastPress_.target->IsActive());
-    return isAgain && (hasGone || (under && under->ShownAt() >= burstBegan_));
+    const double time = press.pressTime - std::max(0.0, Clock::Main().RealDelta() - kLongFrame);
+    return time - std::max(ignoredAt_, lastPress_.pressTime) < kQuick && time - lastPress_.pressTime < kBurst &&
+           Input::Centimetres((press.position - lastPress_.position).Length()) < kNear;
+}
+
+/// Whoever taps twice does not mean what his first tap has brought there or laid bare: a price, a question, the map.
+bool EventSystem::IsSurprise(const CanvasPart* under) const {
+    const bool isLaidBare = !lastPress_.isOnMap && !(under && lastPress_.target && lastPress_.target->IsActive());
+    return isLaidBare || (under && under->ShownAt() >= burstBegan_);
 }
 
 SceneObject* EventSystem::OnPointerDown(const Pointer& pointer) {
     const CanvasPart* part = Interface::Hit(pointer.position);
     if (part && mapFilter_ && mapFilter_(pointer, part->Object())) part = nullptr;
     SceneObject* object = part ? &part->Object() : nullptr;
-    const bool isSurprise = IsSurprise(pointer, part);
+    const bool isAgain = IsAgain(pointer);
+    if (!isAgain) burstBegan_ = pointer.pressTime;
+    const bool isSurprise = isAgain && IsSurprise(part);
     Track& track = TrackOf(pointer);
     track.event.isDragging = false;
     SceneObject* listener = isSurprise ? nullptr : FindListener<PointerListener>(object);

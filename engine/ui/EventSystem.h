@@ -45,7 +45,8 @@ private:
         Handle<SceneObject> hovered, pressed, dragged;
     };
     Track& TrackOf(const Pointer& pointer);
-    bool IsSurprise(const Pointer& press, const CanvasPart* under);
+    bool IsAgain(const Pointer& press) const;
+    bool IsSurprise(const CanvasPart* under) const;
     void Hover(Track& track, SceneObject* object);
     static SceneObject* FindDragged(SceneObject* first, Vector2 way);
     void BeginDrag(Track& track);

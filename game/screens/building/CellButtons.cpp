@@ -47,6 +47,7 @@ private:
             model->ReplaceActionableCellInfo(info);
         }
         CellStateTools::AddCellStateFlags(*cell, CellStates::AffectedByVillage);
+        button_->ShowAnew();
     }
 
     engine::Ref<engine::Button> button_{this};

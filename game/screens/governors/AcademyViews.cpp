@@ -167,6 +167,7 @@ private:
         } else {
             GovernorTools::StartTraining(contexts, *governor, *academy);
         }
+        button_->ShowAnew();
         UpdateButtonText();
     }
     void UpdateButtonText() {

@@ -67,6 +67,7 @@ private:
         } else if (UiController* ui = UiController::Instance()) {
             ui->ShowTechTreeView();
         }
+        button_->ShowAnew();
         UpdateSign();
     }
     void UpdateSign() {

@@ -81,6 +81,7 @@ Test: Area
 TEST_F(WidgetTest, AQuickSecondTapIsNotMeantForWhatTheFirstHasBroughtOrLaidBare) {
     SceneObject* test = Build(R"(
 Test: Area
+  panel: Area at=center w=400 h=300 + Box(card)
   below: GoButton("Below") at=center w=300
   buy: GoButton("Buy") at=center w=300
   sure: GoButton("Sure?") at=center w=300 off

@@ -540,10 +540,13 @@ Test: Area + Canvas + UiController
     Play("tap 360 640\ntap 360 625");
     EXPECT_EQ(touches(), 1) << "the button was there before";
 
-    goals->SetActive(true);
-    const Subscription closes = goals->Get<Button>()->Clicked().Subscribe([&] { goals->SetActive(false); });
-    Play("wait 0.5\ntap 360 640\ntap 360 640");
-    EXPECT_EQ(touches(), 0) << "the first tap has only laid the cell bare";
+    for (const bool slides : {false, true}) {
+        goals->SetActive(true);
+        const Subscription leaves = goals->Get<Button>()->Clicked().Subscribe(
+            [&] { slides ? goals->SetLocalPosition({900, 0, 0}) : goals->SetActive(false); });
+        Play("wait 0.5\ntap 360 640\ntap 360 640");
+        EXPECT_EQ(touches(), 0) << "the first tap has only laid the cell bare";
+    }
 }
 
 TEST(ViewModelToolsTests, ACellHasOneViewModelThatEndsWithIt) {
