@@ -146,6 +146,10 @@ engine::Routine GameController::StartGame() {
                    [this] { contexts_->gameEvents->CreateEntity()->AddTickEvent(kTickInterval); });
     timeChecker_.Reset();
     running_ = true;
+    // What the player does from now on is saved when he leaves, however short ago the last save was.
+    Keep(contexts_->appState->GetGroup(AppStateMatcher::PlayersLastAct)->Listen(GroupEvent::Added, [this] {
+        lastSaveTime_ = kNever;
+    }));
     OnGameStarted.Raise();
     BootFlags::ClearUnfinishedLoadFlag();
 }

@@ -30,7 +30,7 @@ public:
     engine::Event<> OnGameStarted;
     bool IsRunning() const { return running_ && !hadAnException_; }
 
-    /// Saves before the player leaves, unless that was done a moment ago.
+    /// Saves before the player leaves, unless that was done a moment ago and he has done nothing since.
     void SaveImmediate();
     /// The player has left: whether the program must go on until a server has what he did.
     bool IsFinishing();

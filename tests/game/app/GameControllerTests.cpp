@@ -152,6 +152,17 @@ TEST_F(KeptGame, IsSavedOnceWhileItWaitsForAServer) {
     EXPECT_FALSE(GameController::Instance()->IsFinishing()) << "without a network";
 }
 
+TEST_F(KeptGame, IsSavedOnceAfterEachActOfThePlayer) {
+    BeginWithKingdom(10);
+    Contexts& contexts = Contexts::sharedInstance();
+    const auto* saved = contexts.gameEvents->GetGroup(GameEventsMatcher::GameSavedEvent);
+    for (int acts = 1; acts <= 2; ++acts) {
+        ContextsExt::NotePlayersAct(contexts);
+        for (int leaves = 0; leaves < 2; ++leaves) GameController::Instance()->SaveImmediate();
+        EXPECT_EQ(saved->count(), acts);
+    }
+}
+
 TEST_F(KeptGame, KeepsWhatWasDoneBeforeTheMachineSlept) {
     BeginWithKingdom(10);
     for (int frame = 0; frame < 24; ++frame) engine::RunFrame(0.25);
