@@ -164,13 +164,14 @@ std::shared_ptr<SaveGame>& Spare() {
     return spare;
 }
 
-template <class E, class IsSaved>
-void CopyEntities(const Context<E>& context, std::vector<SavedEntity>& list, IsSaved isSaved) {
+/// `choose` answers whom the save has in an entity's place, or none.
+template <class E, class Choose>
+void CopyEntities(const Context<E>& context, std::vector<SavedEntity>& list, Choose choose) {
     size_t count = 0;
     for (const E* entity : context.GetEntities()) {
         if (count == list.size()) list.emplace_back();
-        const bool isInSave =
-            isSaved(*entity) && list[count].Take(*entity, E::Info()) && !list[count].components.empty();
+        const E* const saved = choose(*entity);
+        const bool isInSave = saved && list[count].Take(*saved, E::Info()) && !list[count].components.empty();
         if (isInSave) ++count;
     }
     list.resize(count);
@@ -190,9 +191,17 @@ std::shared_ptr<SaveGame> CopyOf(Contexts& contexts, bool withIdleBoosts, std::s
         save->NetTime = time.NetTime;
         save->HasNetTime = time.HasNetTime;
     }
-    CopyEntities(*contexts.game, save->Data,
-                 [&](const GameEntity& entity) { return withIdleBoosts || !WasNeverStarted(entity); });
-    CopyEntities(*contexts.gameMetaState, save->GameMetaState, [](const GameMetaStateEntity&) { return true; });
+    CopyEntities(*contexts.game, save->Data, [&](const GameEntity& entity) {
+        return withIdleBoosts || !WasNeverStarted(entity) ? &entity : nullptr;
+    });
+    // A loaded castle's places are filled in the order of the save: its governors stand there as they do in the castle.
+    OrderedMap<HexCoord, size_t> saved;
+    CopyEntities(*contexts.gameMetaState, save->GameMetaState, [&](const GameMetaStateEntity& entity) {
+        if (!entity.hasGridPosition()) return &entity;
+        const HexCoord place = entity.gridPosition().Data;
+        const auto& here = contexts.gameMetaState->GetEntitiesWithGridPosition(place);
+        return here.Contains(&entity) ? here.GetEntities()[saved[place]++] : &entity;
+    });
     return save;
 }
 

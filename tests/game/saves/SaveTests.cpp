@@ -1,5 +1,6 @@
 #include <chrono>
 #include <fstream>
+#include <ranges>
 
 #include "engine/base/Random.h"
 #include "engine/device/DeviceModel.h"
@@ -10,6 +11,7 @@
 #include "game/rules/building/BuildingPrices.h"
 #include "game/rules/devtools/Kingdom.h"
 #include "game/rules/governors/GovernorTime.h"
+#include "game/rules/governors/GovernorTools.h"
 #include "game/rules/prestige/ResetRecords.h"
 #include "game/rules/stash/Chests.h"
 #include "game/rules/stash/DailyReward.h"
@@ -20,6 +22,7 @@
 #include "game/rules/villages/VillageOffers.h"
 #include "game/rules/villages/VillageTools.h"
 #include "game/saves/BootFlags.h"
+#include "tests/game/rules/governors/Governors.h"
 #include "tests/game/saves/StoredGame.h"
 
 namespace game {
@@ -83,6 +86,9 @@ void AddAllSorts(Contexts& contexts) {
     boost->AddFsmData(FsmData_FsmState::Active, FsmData_FsmType::Boost);
     boost->AddTimestamp(0, 0, 600);
     TechStateTools::StartResearch(contexts, BalanceTools::Data().Techtree.Data.begin()->first);
+    for (const int level : {2, 37}) AddGovernor(*contexts.gameMetaState, {{"Trt.FGG.Grower"}}, "Gov.F.Rnd.1", level);
+    const auto governors = GovernorTools::GetLivingGovernors(*contexts.gameMetaState);
+    for (GameMetaStateEntity* governor : std::views::reverse(governors)) governor->AddGridPosition({0, 0});
 }
 
 TEST_F(Saves, AGameComesBackAsItWas) {
@@ -105,6 +111,7 @@ TEST_F(Saves, AGameComesBackAsItWas) {
     EXPECT_NEAR(contexts.game->currentTime().Time, time, 1e-5);
     EXPECT_EQ(TextWithoutClocks(contexts), text);
     EXPECT_EQ(contexts.game->GetEntitiesWithResourceCollector({0, 0}).size(), 3u);
+    EXPECT_EQ(GovernorTools::GetGovernorAt(contexts, {0, 0}, 0)->level().Data, 37) << "they keep their places";
 
     StoredGame again;
     EXPECT_EQ(again.contexts.gameEvents->GetGroup(GameEventsMatcher::GameLoadedEvent)->count(), 1);
