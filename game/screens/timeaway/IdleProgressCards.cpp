@@ -169,9 +169,8 @@ IdleProgressResultCardContentView::Progress IdleProgressResultCardContentView::R
 
     const std::string& id = research->techStateInfo().Id;
     const ResourceList& paid = research->techStateInfo().Paid;
-    const ResourceList preview = Sum(paid, currentDisplayedGain_);
     const int level = TechStateTools::GetCurrentLevel(contexts, id);
-    const Levels levels = PayLevels(preview, level, TechStateTools::GetMaxLevel(id),
+    const Levels levels = PayLevels(Sum(paid, currentDisplayedGain_), level, TechStateTools::GetMaxLevel(id),
                                     [&id](int next) { return BalanceTools::GetResearchCost(id, next); });
     ShowLevels(tech->Name(id) + "<br>", level, levels.steps);
     if (levels.cost.IsEmpty()) return {1, 1};
@@ -183,7 +182,7 @@ IdleProgressResultCardContentView::Progress IdleProgressResultCardContentView::R
         levels.cost, levels.rest, ResearchProgress::GetResearchPerSecond(*contexts.resourceCollectors).perSecond,
         ResourceType::Science);
     if (!TechStateTools::IsNotImplementedYet(contexts, id)) {
-        progress.below = NumberExt::ToIdleNumShort(preview[ResourceType::Science]) + " / " +
+        progress.below = NumberExt::ToIdleNumShort(levels.rest[ResourceType::Science]) + " / " +
                          NumberExt::ToIdleNumShort(levels.cost[ResourceType::Science]) +
                          Res::ResTypeToRichText(ResourceType::Science);
     }
