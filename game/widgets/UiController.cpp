@@ -5,6 +5,7 @@
 #include "engine/base/Guard.h"
 #include "engine/input/Input.h"
 #include "engine/time/Routines.h"
+#include "engine/ui/EventSystem.h"
 #include "engine/ui/Template.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/CacheContext.h"
@@ -40,6 +41,11 @@ bool SelectNearest(Contexts& contexts, const std::vector<HexCoord>& places) {
         places, {}, [middle](HexCoord place) { return GridExt::DistanceToPoint(middle, place); }));
     return true;
 }
+
+/// On the way out of what stands over the views: the back key presses it before it closes one of them. On what is no
+/// button it only keeps the key from them.
+class TakesBackKey final : public engine::View {};
+const engine::Registered<TakesBackKey> kTakesBackKey{"TakesBackKey"};
 
 /// Whether one waits for its OK over everything else.
 bool IsMessageOpen() {
@@ -112,8 +118,12 @@ void UiController::OnStarted() {
 }
 
 void UiController::OnFrame() {
-    if (!engine::Input::WasPressed(engine::Key::Back) || IsMessageOpen()) return;
-    if (currentView_ && currentView_->OnBackButtonPressed()) Close(*currentView_);
+    if (!engine::Input::WasPressed(engine::Key::Back)) return;
+    if (const auto* first = engine::Scenes::FindFirst<TakesBackKey>()) {
+        if (engine::EventSystem::Main().CanBeTouched(first->Object())) engine::EventSystem::Submit(first->Object());
+        return;
+    }
+    if (currentView_ && !IsMessageOpen() && currentView_->OnBackButtonPressed()) Close(*currentView_);
 }
 
 void UiController::Close(UiViewBehaviour& view) {
@@ -123,7 +133,7 @@ void UiController::Close(UiViewBehaviour& view) {
 }
 
 bool UiController::NoEscapeKeyHandlers() const {
-    if (IsMessageOpen()) return false;
+    if (IsMessageOpen() || engine::Scenes::FindFirst<TakesBackKey>()) return false;
     const auto* welcome = dynamic_cast<const ShowsFastForwardResult*>(CurrentView());
     return !currentView_ || (welcome && !welcome->IsAsking());
 }

@@ -211,10 +211,14 @@ public:
 TEST_F(UiControllerTests, OnePressClosesAViewOrLeavesTheGame) {
     auto* main = canvas->Add<WhoTakesTheBackKey>();  // younger than the controller, and yet earlier in the frame
     ui->ShowTechTreeView();
+    const engine::Handle page = engine::Template::Instantiate("PagePopup");
+    Play("wait 0.1\nkey Back");
+    EXPECT_FALSE(page);
+    EXPECT_EQ(Current(), "TechTreeView") << "what stands over it closes first";
     Play("key Back");
     EXPECT_EQ(Current(), "none");
     Play("key Back");
-    EXPECT_THAT(main->leavesTheGame, ElementsAre(false, true));
+    EXPECT_THAT(main->leavesTheGame, ElementsAre(false, false, true));
 }
 
 TEST_F(UiControllerTests, ATileIsLetGoWithItsPanel) {
