@@ -8,12 +8,22 @@
 #include "engine/time/Clock.h"
 #include "engine/ui/Interface.h"
 #include "engine/ui/RectTransform.h"
+#include "engine/ui/Selectable.h"
 
 namespace engine {
 namespace {
 
+/// Seconds in which nobody has read what has just come. Three presses a second are meant, in slow frames too.
+constexpr double kQuick = 0.27;
 /// How far a pointer moves before it drags, in centimetres: fingers are never still.
 constexpr float kDragDistance = 0.25f;
+
+/// When a press was made that this frame tells of. During a long frame it waits, and nobody has seen yet what that
+/// frame shows.
+double WhenPressed(double told) {
+    constexpr double kLongFrame = 0.15;
+    return told - std::max(0.0, Clock::Main().RealDelta() - kLongFrame);
+}
 
 template <class Listener>
 bool Has(const SceneObject& object) {
@@ -73,12 +83,9 @@ void EventSystem::Hover(Track& track, SceneObject* object) {
 
 /// Whether the press goes on with a row of quick ones at the same place.
 bool EventSystem::IsAgain(const Pointer& press) const {
-    // Seconds since the last press, and since the last that counted. Three a second are meant, in slow frames too.
-    constexpr double kQuick = 0.27, kBurst = 0.6;
-    constexpr float kNear = 0.5f;  // centimetres
-    // What is pressed during a long frame is told after it, and nobody has seen yet what that frame shows.
-    constexpr double kLongFrame = 0.15;
-    const double time = press.pressTime - std::max(0.0, Clock::Main().RealDelta() - kLongFrame);
+    constexpr double kBurst = 0.6;  // seconds since the last press that counted
+    constexpr float kNear = 0.5f;   // centimetres
+    const double time = WhenPressed(press.pressTime);
     return time - std::max(ignoredAt_, lastPress_.pressTime) < kQuick && time - lastPress_.pressTime < kBurst &&
            Input::Centimetres((press.position - lastPress_.position).Length()) < kNear;
 }
@@ -201,7 +208,10 @@ bool EventSystem::CanBeTouched(const SceneObject& object) const {
 
 void EventSystem::OnKey(Key key, bool withControl, bool withShift) {
     const bool isFirstEnter = key == Key::Enter && Input::WasPressed(key);
-    if (isFirstEnter && !selected_ && lastPress_.target && CanBeTouched(*lastPress_.target)) Submit(*lastPress_.target);
+    const auto* button = lastPress_.target ? lastPress_.target->Get<Selectable>() : nullptr;
+    const bool isUnread = button && WhenPressed(Clock::Main().RealTimeSinceStart()) - button->ShownAt() < kQuick;
+    if (isFirstEnter && !selected_ && button && !(isUnread && IsSurprise(button)) && CanBeTouched(button->Object()))
+        Submit(button->Object());
     Tell<KeyListener>(selected_, "OnKey", [&](KeyListener& one) { one.OnKey(key, withControl, withShift); });
 }
 

@@ -39,7 +39,10 @@ bool FitsMerge(GameMetaStateEntity& governor, GameMetaStateEntity& target, ViewM
 
 void GovernorInventoryExpandedInfoView::OnCreated() {
     Listen(actionButton_->Clicked(), [this] { Act(); });
-    Listen(sideInfoView_->OnSelectionChanged, [this] { ShowActionButton(); });
+    Listen(sideInfoView_->OnSelectionChanged, [this] {
+        ShowActionButton();
+        actionButton_->ShowAnew();  // it slides to where the trait was
+    });
     Listen(observer_.OnChanged, [this](GameMetaStateEntity& governor, int index, void*) {
         using Lookup = GameMetaStateComponentsLookup;
         if (index == Lookup::GovernorTraits || index == Lookup::Level) SetData(mode_, &governor);

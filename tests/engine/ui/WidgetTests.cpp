@@ -256,12 +256,26 @@ Test: Area
   go: GoButton("Go") at=center w=300
   question: Area off + Box(veil)
 )");
-    Note(Find<Button>(test, "go")->Clicked(), "click");
+    auto* go = Find<Button>(test, "go");
+    Note(go->Clicked(), "click");
     Play("tap Test/go\nkey Enter");
     EXPECT_THAT(told, ElementsAre("click", "click"));
+    const Subscription asking = go->Clicked().Subscribe([go] { go->ShowAnew(); });
+    for (const double frame : {0.02, 0.4}) {
+        told.clear();
+        Play("wait 0.5");
+        for (const auto& [order, length] : {std::pair{"tap 360 640", 0.02}, {"key Enter", frame}}) {
+            InputScript script(order);
+            script.Step(0);
+            RunFrame(length);
+            script.Step(1);
+            RunFrame();
+        }
+        EXPECT_THAT(told, ElementsAre("click")) << "nobody has read yet what it asks now, in frames of " << frame;
+    }
     test->Find("question")->SetActive(true);
-    Play("wait 0.1\nkey Enter");
-    EXPECT_EQ(told.size(), 2u);
+    Play("wait 0.5\nkey Enter");
+    EXPECT_EQ(told.size(), 1u);
 }
 
 TEST_F(WidgetTest, ATextIsWrittenAsItIsTyped) {
