@@ -33,11 +33,14 @@ private:
     bool Filter(InputEntity&) override { return true; }
 };
 
-/// Hears when a building appears on the selected cell. An upgrade is none: its construction still runs.
+/// Hears when a building appears on the selected cell, or one there becomes the player's. An upgrade is none: its
+/// construction still runs.
 class NewBuildingSystem : public ReactiveSystem<GameEntity> {
 protected:
     explicit NewBuildingSystem(Contexts& contexts)
-        : ReactiveSystem(contexts.game->CreateCollector(GameMatcher::Building)), contexts_(contexts) {}
+        : ReactiveSystem(
+              contexts.game->CreateCollector(GameMatcher::AllOf(GameMatcher::Building, GameMatcher::PlayerOwned))),
+          contexts_(contexts) {}
 
     virtual void ShowNewBuilding(const GameEntity& cell) = 0;
 

@@ -93,7 +93,14 @@ public:
     }
     void OnFrame() override {
         const double now = engine::Clock::Main().RealTimeSinceStart();
-        if (now - lastUpdate_ <= 1) return;
+        Contexts& contexts = Contexts::sharedInstance();
+        const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts);
+        if (cell && cell == target_.Get() && bandits_->IsActiveSelf() && !GridEntityExt::IsBandit(*cell)) {
+            // The camp is beaten. Selected anew, its land has a price.
+            contexts.input->ReplaceSelectedGridCell(GridEntityExt::GetCellPosition(*cell));
+        } else if (now - lastUpdate_ <= 1) {
+            return;
+        }
         lastUpdate_ = now;
         Refresh();
     }

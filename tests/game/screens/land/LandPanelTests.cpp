@@ -137,6 +137,15 @@ TEST_F(LandPanels, WhatHasBeenBuiltShowsItsPanelSoon) {
         RunFrame(1.0 / 60);
     }
     EXPECT_EQ(ui->CurrentView(), ui->UpgradeView.Get());
+
+    GameEntity& gift = Find([](const GameEntity& land) {
+        return !land.isPlayerOwned() && GridEntityExt::GetBuildingType(&land) == BuildingType::Farm;
+    });
+    gift.ReplaceLevel(1);
+    Select(gift);
+    gift.isPlayerOwned(true);
+    for (int i = 0; i < 3; ++i) Wait();
+    EXPECT_EQ(ui->CurrentView(), ui->UpgradeView.Get()) << "a village has built it";
 }
 
 TEST_F(LandPanels, NoPanelOpensForATileThatThePlayerHasLetGo) {
