@@ -202,7 +202,7 @@ void GovernorItemAreaView::ShowTotals(size_t total) {
     if (shown < total) filterActiveText_->SetText(T("Label/FilterActive", shown, total));
     nextPageButton_->SetInteractable(currentPage_ < numPages_ - 1);
     prevPageButton_->SetInteractable(currentPage_ > 0);
-    currentPageText_->SetText(Format("{0} / {1}", currentPage_ + 1, numPages_));
+    currentPageText_->SetText(Format("{0} / {1}", currentPage_ + 1, std::max(numPages_, 1)));
 }
 
 void GovernorItemAreaView::RememberSeen(const Governors& shown) {

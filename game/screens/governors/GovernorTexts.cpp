@@ -125,7 +125,8 @@ std::string GovernorTexts::ToolDescription(std::string_view id) {
     const auto [kind, isUproll, allTraits, luck] = TxProductIdExt::GetRerollParmsFromProductId(id);
     const std::string once = allTraits ? "Shop/Item/Gov/RerollAllOnce" : "Shop/Item/Gov/RerollSingleOnce",
                       often = allTraits ? "Shop/Item/Gov/RerollAllXTimes" : "Shop/Item/Gov/RerollSingleXTimes";
-    return (luck == 1 ? T(once) : T(often, luck)) + " " +
+    const std::string end = allTraits && !isUproll ? T("Shop/Item/Gov/RerollAllEnd") + " " : "";
+    return (luck == 1 ? T(once) : T(often, luck)) + " " + end +
            T(isUproll ? "Shop/Item/Gov/UprollGuarantee" : "Shop/Item/Gov/RerollWarning");
 }
 
