@@ -360,6 +360,21 @@ TEST_F(LandPanels, WildLandShowsWhatStandsThere) {
     }
 }
 
+TEST_F(LandPanels, TheLandOfABeatenCampHasItsPriceAtOnce) {
+    GameEntity& cell = Find([](const GameEntity& land) { return GridEntityExt::IsUnlockable(land); });
+    Select(cell);
+    const auto* price = Below(ui->ReallyClaimLandView->Object(), "messageText")->Get<Label>();
+    const std::string before(price->Text());
+    cell.ReplaceBuilding(BuildingType::BanditSmall);
+    EconomyUtils::AddOrExtendConstruction(cell, {{ResourceType::Science, 1e3}}, BuildingType::Count, 0, false, false);
+    Select(cell);
+    cell.RemoveConstruction();
+    cell.RemoveBuilding();
+    RunFrame();
+    EXPECT_TRUE(price->Object().IsActive());
+    EXPECT_EQ(price->Text(), before);
+}
+
 TEST_F(LandPanels, ANeutralVillageSaysWhatItsLandWaitsFor) {
     ui->ShowReallyClaimLandView(
         Find([](const GameEntity& cell) { return GameRules::IsNeutralVillageCenter(&cell) && !cell.isHidden(); }));
