@@ -182,9 +182,9 @@ IdleProgressResultCardContentView::Progress IdleProgressResultCardContentView::R
         levels.cost, levels.rest, ResearchProgress::GetResearchPerSecond(*contexts.resourceCollectors).perSecond,
         ResourceType::Science);
     if (!TechStateTools::IsNotImplementedYet(contexts, id)) {
-        progress.below = NumberExt::ToIdleNumShort(levels.rest[ResourceType::Science]) + " / " +
-                         NumberExt::ToIdleNumShort(levels.cost[ResourceType::Science]) +
-                         Res::ResTypeToRichText(ResourceType::Science);
+        const double cost = levels.cost[ResourceType::Science];
+        progress.below = NumberExt::ToIdleNumShort(std::min(levels.rest[ResourceType::Science], cost)) + " / " +
+                         NumberExt::ToIdleNumShort(cost) + Res::ResTypeToRichText(ResourceType::Science);
     }
     return progress;
 }

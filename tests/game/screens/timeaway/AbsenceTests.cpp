@@ -3,10 +3,12 @@
 #include "engine/Frame.h"
 #include "engine/ui/Template.h"
 #include "game/app/GameController.h"
+#include "game/content/Advancement.h"
 #include "game/entities/ContextsExt.h"
 #include "game/rules/devtools/Kingdom.h"
 #include "game/rules/economy/EconomyUtils.h"
 #include "game/rules/frame/LocalDateTimeJumpChecker.h"
+#include "game/rules/research/TechStateTools.h"
 #include "game/screens/stash/FlyingUiResourceController.h"
 #include "game/screens/timeaway/IdleProgressCards.h"
 #include "game/widgets/UiController.h"
@@ -137,6 +139,23 @@ TEST_F(Absences, CardsStandTwoARowAndTheStoresLast) {
             }
         }
         EXPECT_EQ(seen, expected);
+    }
+}
+
+TEST_F(Absences, AResearchShowsWhatIsPaidOfTheLevelThatIsNamed) {
+    const std::string id = "Tech.University";
+    TechStateTools::StartResearch(World(), id);
+    const auto cost = [&id](int level) { return BalanceTools::GetResearchCost(id, level)[ResourceType::Science]; };
+    const int level = TechStateTools::GetCurrentLevel(World(), id);
+    const double next = cost(level + 1), half = cost(level + 2) / 2, last = cost(TechStateTools::GetMaxLevel(id));
+    auto& view = *UiController::Instance()->FastForwardResultView;
+    view.Object().SetActive(true);
+    auto* const cards = view.Object().GetInChildren<FastForwardResultViewLayouter>();
+    for (const auto& [gain, paid, price] : {std::tuple{next + half, half, 2 * half}, {1e3 * last, last, last}}) {
+        cards->SetData({.research = {{ResourceType::Science, gain}}}, false);
+        Play(200);
+        EXPECT_THAT(engine::Scenes::Find("progressbarText")->Get<engine::Label>()->Text(),
+                    testing::HasSubstr(NumberExt::ToIdleNumShort(paid) + " / " + NumberExt::ToIdleNumShort(price)));
     }
 }
 
