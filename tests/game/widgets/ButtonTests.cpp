@@ -36,6 +36,13 @@ protected:
     std::vector<std::shared_ptr<int>> counts;
 };
 
+TEST_F(ButtonTests, ThePriceOfLevelsIsNotBroken) {
+    SceneObject* test = Build("Test: LevelsRow w=696\n  Levels(2100, \"<sprite name=Science>888.88am\")\n");
+    const auto* cost = Find<Label>(test, "Levels/cost");
+    EXPECT_EQ(cost->Measure(Axis::Vertical, cost->Transform().Size().x).preferred,
+              cost->Measure(Axis::Vertical, INFINITY).preferred);
+}
+
 TEST_F(ButtonTests, AllButtonsFeelAlike) {
     SceneObject* test = Build("Test: GoButton(\"Build\", plus)\n");
     auto* button = dynamic_cast<MyButton*>(test->Get<Button>());
