@@ -73,10 +73,12 @@ void TextInput::Show() {
     caret_->Object().SetActive(hasKeyboard_);
     const float caret = hasKeyboard_ ? label_->LeftOf(caretAt_) : 0;
     if (hasKeyboard_) caret_->SetInset(Edge::Left, caret, caret_->Width());
-    // A long text moves so far that the caret is seen.
-    const float most = caret, least = caret + caret_->Width() - label_->Transform().Width();
-    scrolled_ = std::max(0.0f, std::clamp(scrolled_, std::min(least, most), most));
-    label_->Transform().SetAnchoredPosition({-scrolled_, label_->Transform().AnchoredPosition().y});
+    // A long text begins so far to the left of its window that the caret is seen, and no further than its end needs.
+    RectTransform& place = label_->Transform();
+    const float room = std::max(0.0f, place.Width() - scrolled_ - caret_->Width());
+    const float least = std::max(0.0f, caret - room);
+    scrolled_ = std::clamp(scrolled_, least, std::clamp(label_->LeftOf(text_.size()) - room, least, caret));
+    place.SetOffsets({-scrolled_, 0}, {0, 0});
 }
 
 void TextInput::OnPointerDown(const PointerEvent& event) {
@@ -87,6 +89,7 @@ void TextInput::OnPointerDown(const PointerEvent& event) {
 
 void TextInput::OnSelected(bool selected) {
     hasKeyboard_ = selected && IsInteractable();
+    caretAt_ = 0;  // or a long text would move before the tap that selects it is read
     SetSelected(hasKeyboard_);
     Show();
 }

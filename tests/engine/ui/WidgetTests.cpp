@@ -288,6 +288,16 @@ TEST_F(WidgetTest, ATextIsWrittenAsItIsTyped) {
     EXPECT_THAT(told, ElementsAre("done"));
     Play("tap 550 640\ntype éclair");
     EXPECT_EQ(input->Text(), "Mira<>ééclai") << "as much as there is room for";
+
+    input->SetLimit(0);
+    const auto letters = [&] {
+        return input->Transform().FindCanvas()->PictureOf(Find<Label>(test, "name/window/text")->Transform()).size();
+    };
+    const size_t few = letters();
+    Play("type " + std::string(200, 'm'));
+    EXPECT_GT(letters(), few) << "a long text is seen, too";
+    for (int i = 0; i < 50; ++i) Play("key Backspace");
+    EXPECT_GT(letters(), few) << "also while its end is deleted";
 }
 
 TEST_F(WidgetTest, ADropDownOffersItsOptions) {
