@@ -41,8 +41,8 @@ private:
     void Update() override {
         lastUpdate_ = engine::Clock::Main().RealTimeSinceStart();
         const GameEntity* cell = GridEntityExt::GetSelectedCellEntity(contexts_);
-        // Without one the list stays as it is. The first of a run needs some cell.
-        if (!cell && !contexts_.viewModel->hasGlobalBuildInfo()) cell = GridEntityExt::GetCastleCell(*contexts_.game);
+        // Only the player's own land has prices for buildings.
+        if (!cell || !cell->isPlayerOwned()) cell = GridEntityExt::GetCastleCell(*contexts_.game);
         GameMetaStateContext& meta = *contexts_.gameMetaState;
         if (!cell || !meta.hasContentLockState()) return;
         const ResourceList& available = contexts_.viewModel->totalAvailableResources().NormalizedAmount;
@@ -73,7 +73,7 @@ private:
         const auto& states = contexts_.input->isBuildCommandExecutable().IsExecutable;
         std::ranges::stable_sort(types, {}, [&](BuildingType type) {
             const State state = states.ValueOr(type, State{});
-            const bool isLocked = HasAll(state, State::ContentLocked);
+            const bool isLocked = !ContentUnlockTools::IsUnlocked(*contexts_.gameMetaState, type);
             const int castle = isLocked ? CastleUnlocks::GetLevelForBuildingUnlock(type) : 0;
             return std::tuple(isLocked, isLocked && castle <= 0 ? std::numeric_limits<int>::max() : castle,
                               HasAll(state, State::InvalidTerrain));

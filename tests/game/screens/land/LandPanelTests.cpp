@@ -194,13 +194,16 @@ TEST_F(LandPanels, WhoWantsToBuildIsShownFreeLand) {
 TEST_F(LandPanels, BuildingsAreOfferedOnceTheyAreUnlockedAndLookedAt) {
     constexpr BuildingType kHut = BuildingType::Foodgatherer;
     GameMetaStateContext& meta = *realm->contexts.gameMetaState;
+    const auto find = [&] {
+        for (int i = 0; i < Offers().ChildCount(); ++i)
+            if (Offers().Child(i)->Get<GlobalBuildListElement>()->Type() == kHut) return i;
+        throw std::runtime_error("the hut is not listed");
+    };
     const auto open = [&] {
         Select(Owned(BuildingType::Settlement));
         ui->ShowGlobalBuildListView();
         Wait();
-        for (int i = 0; i < Offers().ChildCount(); ++i)
-            if (Offers().Child(i)->Get<GlobalBuildListElement>()->Type() == kHut) return i;
-        throw std::runtime_error("the hut is not listed");
+        return find();
     };
     meta.ReplaceContentNotYetSeenState({{kHut, true}});
     int row = open();
@@ -213,6 +216,15 @@ TEST_F(LandPanels, BuildingsAreOfferedOnceTheyAreUnlockedAndLookedAt) {
     Offers().Child(row)->Get<Toggle>()->SetOn(true);
     Wait();
     EXPECT_FALSE(BuildChosen().IsInteractable());
+
+    const auto isLocked = [&] { return Below(*Offers().Child(find()), "lock")->IsActiveSelf(); };
+    EXPECT_TRUE(isLocked());
+    meta.contentLockState().LockState[kHut] = ContentLock::Unlocked;
+    realm->contexts.input->RemoveSelectedGridCell();
+    Wait();
+    ui->ShowGlobalBuildListView();
+    Wait();
+    EXPECT_FALSE(isLocked()) << "no free land is needed to know it";
 }
 
 TEST_F(LandPanels, WhoWantsMoreLandIsShownSomeThatHeCanClaim) {
