@@ -31,7 +31,12 @@ BackendReply CallServer(const engine::Http::Server& server, const BackendRequest
 
 }  // namespace
 
-bool BackendChoice::IsServer(std::string_view address) { return engine::Http::IsSafe(ServerAt(address)); }
+bool BackendChoice::IsServer(std::string_view address) {
+    constexpr size_t kPinLength = 44;
+    const size_t pin = address.find('#');
+    return engine::Http::IsSafe(ServerAt(address)) &&
+           (pin == std::string_view::npos || address.size() - pin - 1 == kPinLength);
+}
 
 void BackendChoice::SetBuiltIn(Backend backend) { BuiltIn() = std::move(backend); }
 

@@ -154,13 +154,14 @@ TEST_F(AwsUplinkTests, CredentialsThatEndSoonAreStretched) {
 TEST_F(AwsUplinkTests, ALineHoldsTheKeyAndTheServerThatKnowsIt) {
     EXPECT_THAT(KeySignIn::Line(), IsEmpty());  // nobody else reaches the backend in the game
     const std::string secret(32, 'a');
-    for (const char* line : {"", "@", "@https://a.org", "aa@https://a.org", "{}", "{}@", "{}@http://a.org",
-                             "{}@https://u:p@a.org", "{}@https://a.org/path", "{}@file:///etc"}) {
+    for (const char* line :
+         {"", "@", "@https://a.org", "aa@https://a.org", "{}", "{}@", "{}@http://a.org", "{}@https://u:p@a.org",
+          "{}@https://a.org/path", "{}@file:///etc", "{}@https://a.org#cut", "{}@https://a.org#"}) {
         std::string text = line;
         if (text.starts_with("{}")) text.replace(0, 2, secret);
         EXPECT_FALSE(KeySignIn::Offer(text)) << text;
     }
-    const std::string line = secret + "@https://a.org:8443#cGlu";
+    const std::string line = secret + "@https://a.org:8443#" + std::string(43, 'a') + '=';
     EXPECT_TRUE(KeySignIn::Offer("  " + line + "\n"));
     KeySignIn service;
     std::string error;
