@@ -3,6 +3,7 @@
 #include "engine/ui/Selectable.h"
 #include "game/entities/CellStateTools.h"
 #include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/entities/ViewModelTools.h"
@@ -47,6 +48,7 @@ private:
             model->ReplaceActionableCellInfo(info);
         }
         CellStateTools::AddCellStateFlags(*cell, CellStates::AffectedByVillage);
+        ContextsExt::NotePlayersAct(Contexts::sharedInstance());
         button_->ShowAnew();
     }
 

@@ -49,8 +49,11 @@ public:
     void OnPostHide() override {
         UiViewBehaviour::OnPostHide();
         isNameEdited_ = false;
-        for (const Option& option : options_) Settings().*option.member = option.toggle->IsOn() != option.isInverse;
-        KeepSettings();
+        TakeOptions();
+    }
+    /// While the game loads, the view has been made but not filled.
+    void OnQuit() override {
+        if (!AppState().isLoading()) TakeOptions();
     }
     bool OnBackButtonPressed() override { return true; }
     void ShowFAQ() override { help_->SetOn(true); }
@@ -61,6 +64,11 @@ private:
         bool SystemSettings::*member;
         bool isInverse = false;
     };
+
+    void TakeOptions() {
+        for (const Option& option : options_) Settings().*option.member = option.toggle->IsOn() != option.isInverse;
+        KeepSettings();
+    }
 
     /// What opens below the edge of the screen comes into view.
     void Unfold(SceneObject& section, bool isOpen) {

@@ -73,8 +73,13 @@ TEST_F(SettingsTests, ChoicesHoldAtOnceSwitchesWhenTheViewClosesAndAllAfterARest
     EXPECT_FALSE(At("hideStored").IsOn());
     EXPECT_TRUE(Settings().SkipConfirmMaxUpgrade);
     At("scientific").SetOn(false);
-    Close();
+    View().OnQuit();  // the game may be closed with the view open
+    realm->contexts.appState->isLoading(true);
+    At("hideFlying").SetOn(false);
+    View().OnQuit();  // or before the view has ever been shown
+    Restart();
     EXPECT_EQ(NumberExt::ToIdleNum(12345), "12.35K");
+    EXPECT_TRUE(At("hideFlying").IsOn());
 }
 
 TEST_F(SettingsTests, TheWindowTurnsWithThePlayersChoice) {
