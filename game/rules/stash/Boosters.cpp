@@ -1,7 +1,5 @@
 #include "game/rules/stash/Boosters.h"
 
-#include <algorithm>
-
 #include "game/content/TimedBoosts.h"
 #include "game/content/TxProductIdExt.h"
 #include "game/entities/Contexts.h"
@@ -61,20 +59,21 @@ bool TransactionTools::RunBooster(Contexts& contexts, GameMetaStateEntity& item)
 
 void TransactionTools::ReattachBoostsToItemsAndCheckExpiration(Contexts& contexts) {
     GameMetaStateContext& meta = *contexts.gameMetaState;
-    const auto items = meta.GetGroup(GameMetaStateMatcher::TxProductId)->GetEntities();
     for (GameEntity* boost : contexts.game->GetGroup(GameMatcher::BoostId)->GetEntities()) {
         if (boost->hasTerrain() || boost->isPlayerOwned() || !boost->hasFsmData()) continue;
         const std::string& id = boost->boostId().Data;
         const TimedBoosts::BoostInfo* info = FindBoostInfo(id);
         if (!info || info->Type != TimedBoosts::Type::Global) continue;
 
-        const auto item = std::ranges::find_if(items, [&](const GameMetaStateEntity* entity) {
-            return entity->hasItemId() && entity->txProductId().Data == id && !entity->hasItemLinkRuntime();
-        });
-        if (item == items.end() || IsOver(*boost)) {
+        GameMetaStateEntity* item = nullptr;  // rather one that was used: the others stay free
+        for (GameMetaStateEntity* other : meta.GetEntitiesWithTxProductId(id)) {
+            const bool isFree = other->hasItemId() && !other->hasItemLinkRuntime();
+            if (isFree && (!item || other->isItemConsumed())) item = other;
+        }
+        if (!item || IsOver(*boost)) {
             boost->isDestroy(true);
         } else {
-            (*item)->AddItemLinkRuntime(boost);
+            item->AddItemLinkRuntime(boost);
         }
     }
 }

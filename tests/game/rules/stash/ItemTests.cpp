@@ -56,6 +56,16 @@ TEST_F(Items, ABoosterRunsAndTheNextOneMakesItLonger) {
     EXPECT_EQ(Boosts(), 0);
 }
 
+TEST_F(Items, AfterARestartOnlyTheUsedBoosterIsTaken) {
+    GameMetaStateEntity &spare = Give(kBooster), &used = Give(kBooster);
+    Use(used);
+    realm.PlayFrames(2);
+    used.RemoveItemLinkRuntime();
+    ReattachBoostsToItemsAndCheckExpiration(realm.contexts);
+    EXPECT_TRUE(used.hasItemLinkRuntime());
+    EXPECT_FALSE(spare.hasItemLinkRuntime());
+}
+
 TEST_F(Items, ACofferPaysWhatIsProducedOrStays) {
     ResourceCollectorsContext& carts = *realm.contexts.resourceCollectors;
     if (!carts.hasTotalTransportByType()) carts.SetTotalTransportByType({}, {}, {}, {}, {}, {}, {}, {}, {});
