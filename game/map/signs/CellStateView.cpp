@@ -63,18 +63,21 @@ void CellStateView::SetProductionProgress(float value, float cycleTime) {
 void CellStateView::SetStoredResourceAmount(double amount) { Change(production_.amount, amount); }
 
 void CellStateView::SetHalt(Halt halt, ResourceType good) {
-    static const engine::TextStyle style{
-        .face = engine::FontFace::Black, .size = 24, .align = engine::TextAlign::Center, .wrap = false};
     if (halt == halt_ && good == halting_) return;
     const bool isNew = halt != halt_;
     halt_ = halt;
     halting_ = good;
-    Repaint();
-    if (halt != Halt::None) {
-        const std::string icon = good == ResourceType::Count ? "" : Res::ResTypeToRichText(good) + " ";
-        mark_.Set(icon + (halt == Halt::Full ? T("Label/Status/Full") : "!"), style);
-    }
+    WriteMark();
     if (isNew) PopMark();
+}
+
+void CellStateView::WriteMark() {
+    static const engine::TextStyle style{
+        .face = engine::FontFace::Black, .size = 24, .align = engine::TextAlign::Center, .wrap = false};
+    Repaint();
+    if (halt_ == Halt::None) return;
+    const std::string icon = halting_ == ResourceType::Count ? "" : Res::ResTypeToRichText(halting_) + " ";
+    mark_.Set(icon + (halt_ == Halt::Full ? T("Label/Status/Full") : "!"), style);
 }
 
 void CellStateView::PopMark() {

@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "engine/text/TextLayout.h"
+#include "engine/ui/Caption.h"
 #include "game/entities/GameContext.h"
 #include "game/map/signs/MapSign.h"
 #include "game/widgets/Gauge.h"
@@ -70,6 +71,7 @@ private:
     void PaintProduction(engine::Painter& painter, float bottom);
     void PaintLoad(engine::Painter& painter, float bottom, float height);
     void PaintMark(engine::Painter& painter);
+    void WriteMark();
     void PopMark();
 
     EntityRef<GameEntity> cell_;
@@ -82,6 +84,7 @@ private:
     std::vector<engine::PaintVertex> wheel_;
     engine::Vector2 wheelPlace_;
     float markScale_ = 1;
+    engine::Subscription languageChange_ = engine::Caption::Changed().Subscribe([this] { WriteMark(); });
 };
 
 }  // namespace game

@@ -2,6 +2,7 @@
 #include <string>
 
 #include "engine/text/TextLayout.h"
+#include "engine/ui/Caption.h"
 #include "game/lib/ResourceList.h"
 #include "game/map/signs/MapSign.h"
 
@@ -36,6 +37,7 @@ private:
     double targetEta_ = 0, eta_ = 0, shownEta_ = -1;
     int framesToEstimate_ = 0;
     bool isFree_ = false, hidesPrice_ = false;
+    engine::Subscription languageChange_ = engine::Caption::Changed().Subscribe([this] { shownEta_ = -1; });
 };
 
 }  // namespace game

@@ -15,9 +15,11 @@ class SelectedCellUnlockTabButtons final : public SelectedCellObserverView {
 private:
     using Tab = UpgradeView::Tab;
 
-    /// The edicts of a building come shortly after its level.
+    /// The edicts of a building come shortly after its level or its automation.
     void HandleChange(GameEntity*, int index, void*) override {
-        if (index != GameComponentsLookup::Level) return;
+        using Lookup = GameComponentsLookup;
+        constexpr int kCauses[] = {Lookup::Level, Lookup::ResourceCollectorTarget, Lookup::ResourceProducerAutoStart};
+        if (std::ranges::find(kCauses, index) == std::end(kCauses)) return;
         CallLater(0.1f, [this] { OnSelectionChanged(SelectedCell(), SelectedCell()); });
     }
 
