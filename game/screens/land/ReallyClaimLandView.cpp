@@ -47,7 +47,8 @@ std::string Gains(const GameEntity& cell) {
     if (cell.isHidden()) return "";
     if (cell.hasClaimLandEffect()) {
         std::string text = BuildingTypeTools::GetName(BuildingType::UnlockShrine) + "\n<size=-1>" +
-                           T("Label/Unlocks", "") + "<style=attn_green>";
+                           (cell.isPlayerOwned() ? T("Label/Unlocked") + "\n" : T("Label/Unlocks", "")) +
+                           "<style=attn_green>";
         std::string names;
         const ClaimLandEffect& effect = cell.claimLandEffect();
         for (const TerrainType terrain : effect.UnlocksTerrain)
