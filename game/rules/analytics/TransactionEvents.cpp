@@ -46,7 +46,7 @@ void LogDailyReward(Contexts& contexts, GameMetaStateEntity& entry) {
         LogEvent("earn_virtual_currency", parameters);
     }
     // The highest day of the cycle; -1 when there is none.
-    parameters["Day"] = std::to_string(std::bit_width(entry.txDailyReward().Bitmap) - 1);
+    parameters["Day"] = std::to_string(static_cast<int>(std::bit_width(entry.txDailyReward().Bitmap)) - 1);
     LogEvent("DailyReward", parameters);
     for (const GameMetaStateEntity* item : GameMetaStateEntityExt::GetCreatedEntities(entry, *contexts.gameMetaState))
         if (TypeOf(*item) == ProductIdType::LootChest) LogEvent("DailyReward_Chest");

@@ -69,7 +69,7 @@ private:
         const std::string reason = CompileReason(gap);
         info_->SetText(engine::Literal(reason));
         panel_->SetActive(true);
-        Analytics::LogException(std::runtime_error("GameNotSaved_10: " + reason));
+        Analytics::LogException(std::runtime_error("GameNotSaved_10 " + reason));
         isPresented_ = true;
     }
     std::string CompileReason(double gap) const {
