@@ -218,7 +218,9 @@ TEST_F(UiControllerTests, OnePressClosesAViewOrLeavesTheGame) {
     Play("key Back");
     EXPECT_EQ(Current(), "none");
     Play("key Back");
-    EXPECT_THAT(main->leavesTheGame, ElementsAre(false, false, true));
+    engine::Template::Instantiate("PagePopup");
+    Play("wait 0.1\nkey Back");
+    EXPECT_THAT(main->leavesTheGame, ElementsAre(false, false, true, false));
 }
 
 TEST_F(UiControllerTests, ATileIsLetGoWithItsPanel) {
