@@ -202,6 +202,11 @@ void CanvasWalk::VisitAbove(RectTransform& rect) {
         if (part->ComesFirst()) part->Join(*this);
 }
 
+void Canvas::MarkTreeChanged() {
+    treeChanged_ = true;
+    if (!IsOwnLayer()) Above()->MarkTreeChanged();  // it holds what stands here
+}
+
 void Canvas::Forget() {
     entries_.clear();
     groups_.clear();

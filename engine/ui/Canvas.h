@@ -51,7 +51,7 @@ public:
     std::vector<PaintVertex> PictureOf(const RectTransform& rect);
 
     // Told by what stands on the canvas.
-    void MarkTreeChanged() { treeChanged_ = true; }
+    void MarkTreeChanged();
     void MarkMoved() { moved_ = true; }
     /// Texts and signs on that box look different.
     void RepaintOn(const Box& box);

@@ -103,6 +103,14 @@ TEST_F(CanvasTest, OneThatWasOffHoldsNothingThatHasGone) {
     EXPECT_EQ(NameAt({360, 640}), "");
 }
 
+TEST_F(CanvasTest, NothingIsLeftOfWhatWentFromACanvasInsideIt) {
+    SceneObject* inner = Build("Test: Area + Canvas\n  row: Area w=100 h=100 + Box(go)\n");
+    EXPECT_EQ(NameAt({360, 640}), "row");
+    inner->Find("row")->Destroy();
+    RunFrame();
+    EXPECT_EQ(NameAt({360, 640}), "");
+}
+
 TEST_F(CanvasTest, GroupsMultiplyUnlessOneIgnoresItsParents) {
     SceneObject* test = Build(R"(
 Test: Area + CanvasGroup alpha=0.5 interactable=off
