@@ -56,6 +56,8 @@ std::string EncodePng(const Image& image) {
     return png;
 }
 
-bool SavePng(const Image& image, const std::filesystem::path& file) { return Files::Write(file, EncodePng(image)); }
+bool SavePng(const Image& image, const std::filesystem::path& file) {
+    return image.width > 0 && Files::Write(file, EncodePng(image));
+}
 
 }  // namespace engine

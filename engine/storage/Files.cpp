@@ -51,6 +51,16 @@ bool WriteAndSync(const fs::path& file, std::string_view bytes, Files::Readers r
 
 fs::path Beside(fs::path file, const char* ending) { return file += ending; }
 
+/// A device or a pipe, which would be gone with a file in its place. So would /dev/stdout, a link into /proc that may
+/// lead to a file.
+bool IsNoPlaceForFiles(const fs::path& file) {
+    std::error_code error;
+    const bool leadsToProcess = fs::read_symlink(file, error).native().starts_with("/proc/");
+    if (!leadsToProcess && !fs::is_other(fs::status(file, error))) return false;
+    errno = EINVAL;
+    return true;
+}
+
 /// Whether the log has not told yet how the writes of this file go. Many of those that fail are soon tried again.
 bool IsNews(const fs::path& file, bool done) {
     static std::mutex mutex;
@@ -120,7 +130,7 @@ bool Files::WriteKeepingOld(const fs::path& file, std::string_view bytes, const 
     static std::atomic<int> number = 0;
     const std::string ending = "." + std::to_string(getpid()) + "-" + std::to_string(++number) + kUnfinished;
     const fs::path fresh = Beside(file, ending.c_str());
-    bool done = WriteAndSync(fresh, bytes, readers);
+    bool done = !IsNoPlaceForFiles(file) && WriteAndSync(fresh, bytes, readers);
     if (done && !old.empty()) {
         fs::remove(old, error);
         fs::create_hard_link(file, old, error);  // fails for the first file, which has no older one

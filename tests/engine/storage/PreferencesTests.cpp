@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 #include <random>
+#include <sys/stat.h>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
@@ -115,6 +116,15 @@ TEST_F(PreferencesTests, TheLogTellsOnceOfAFileThatCannotBeWritten) {
         EXPECT_TRUE(Files::Write(file, "text"));
         std::filesystem::remove(file);
     }
+}
+
+TEST_F(PreferencesTests, NoFileTakesThePlaceOfAPipeOrOfTheStandardOutput) {
+    const std::filesystem::path pipe = Files::DataFolder() / "pipe", output = Files::DataFolder() / "output";
+    ASSERT_EQ(mkfifo(pipe.c_str(), 0600), 0);
+    std::filesystem::create_symlink("/proc/self/exe", output);  // as /dev/stdout is one, here surely to a file
+    for (const auto& file : {pipe, output}) EXPECT_FALSE(Files::Write(file, "picture")) << file;
+    EXPECT_TRUE(std::filesystem::is_fifo(pipe));
+    EXPECT_TRUE(std::filesystem::is_symlink(output));
 }
 
 TEST_F(PreferencesTests, ManyMayWriteOneFile) {
