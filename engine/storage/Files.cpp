@@ -97,6 +97,8 @@ const fs::path& Files::DataFolder() {
 
 void Files::SetDataFolder(fs::path folder) { ChosenFolder() = std::move(folder); }
 
+bool Files::IsDataKept() { return !ChosenFolder().empty(); }
+
 std::optional<std::string> Files::Read(const fs::path& file) {
     const auto fail = [&file] {
         throw std::system_error(errno, std::generic_category(), "Could not read " + file.string());

@@ -10,6 +10,8 @@ namespace engine::Files {
 /// process.
 const std::filesystem::path& DataFolder();
 void SetDataFolder(std::filesystem::path folder);
+/// Whether what lies there outlasts the process.
+bool IsDataKept();
 
 /// None when there is no such file. Throws when there is one that cannot be read.
 std::optional<std::string> Read(const std::filesystem::path& file);

@@ -3,8 +3,8 @@
 
 namespace game {
 
-/// So many hexadecimal digits that nobody can guess. Runs that must be repeatable take them from their seed. Main
-/// thread only.
+/// So many hexadecimal digits that nobody can guess. A repeatable run takes them from its seed, but only where they are
+/// of no use to anybody: when it keeps nothing and calls no server. Main thread only.
 std::string NewSecret(int digits);
 
 }  // namespace game

@@ -1,5 +1,9 @@
+#include "engine/base/Random.h"
+#include "engine/storage/Files.h"
+#include "game/saves/SaveGameTools.h"
 #include "game/uplink/AwsUplink.h"
 #include "game/uplink/KeySignIn.h"
+#include "game/uplink/Secret.h"
 #include "tests/game/uplink/SmallBackend.h"
 
 namespace game {
@@ -44,6 +48,31 @@ TEST_F(AwsUplinkTests, AFirstStartMakesASaveIdThatOutlastsTheProgram) {
     EXPECT_EQ(Link().SavePw(), password);
     EXPECT_EQ(backend.Count(BackendPaths::kDataset), syncs);  // nothing is owed
     EXPECT_FALSE(engine::Preferences::Main().Has("SavePw"));
+}
+
+TEST_F(AwsUplinkTests, ASecretFollowsFromTheSeedOnlyWhereItIsOfNoUse) {
+    const auto secret = [] {
+        engine::Random::Main() = engine::Random(1);
+        return NewSecret(32);
+    };
+    EXPECT_EQ(secret(), secret());
+    BackendChoice::Choose("https://example.org");
+    EXPECT_NE(secret(), secret());
+    BackendChoice::Choose("");
+    engine::Files::SetDataFolder(engine::Files::DataFolder());
+    EXPECT_NE(secret(), secret());
+    engine::Files::SetDataFolder({});
+}
+
+TEST_F(AwsUplinkTests, MachinesThatBeganWithTheSameSeedAreToldApart) {
+    const auto machine = [] {
+        engine::Random::Main() = engine::Random(1);
+        SaveGameTools::ResetDeviceId();
+        return SaveGameTools::GetDeviceId();
+    };
+    engine::Files::SetDataFolder(engine::Files::DataFolder());
+    EXPECT_NE(machine(), machine());
+    engine::Files::SetDataFolder({});
 }
 
 TEST_F(AwsUplinkTests, AChangeOfSlotHoldsAgainstOlderOnesAndYieldsToOtherMachines) {
