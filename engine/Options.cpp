@@ -32,7 +32,8 @@ void ReadScreenshot(Options& options, std::string_view text) {
 
 void ReadScript(Options& options, std::string_view text) {
     options.script = std::filesystem::absolute(text);
-    if (!std::filesystem::is_regular_file(options.script)) throw std::invalid_argument("a file that exists");
+    if (!std::filesystem::exists(options.script) || std::filesystem::is_directory(options.script))
+        throw std::invalid_argument("a file that exists");
 }
 
 void ReadData(Options& options, std::string_view text) {
