@@ -35,6 +35,7 @@ namespace {
 bool WantsToEnd() { return Input::WantsToQuit() || EndSignals::HaveCome(); }
 double shortestFrame = 1.0 / 60;
 constexpr double kSecondsBetweenLooks = 0.5;  // at the files of the templates
+constexpr const char* kSecondsAhead = "SecondsAhead";
 
 /// Where the player's programs keep their data. A relative path would be another folder wherever the game is started.
 std::filesystem::path DataHome() {
@@ -69,7 +70,10 @@ void ChooseDataFolder(const Options& options, const std::string& name) {
     }  // else the game begins anew, in a temporary folder
 }
 
+/// Time that went by faster than on the wall, in a script or in a run with --frames, is past for the next run, too.
 void SavePreferences() {
+    const auto ahead = static_cast<float>(Clock::Main().SecondsAhead());
+    ahead > 1 ? Preferences::Main().SetFloat(kSecondsAhead, ahead) : Preferences::Main().Delete(kSecondsAhead);
     Preferences::Main().Save();
     Preferences::Secrets().Save();
 }
@@ -85,9 +89,11 @@ void EndWithoutDisplay() {
 void Open(const Options& options, const Application::Game& game) {
     Resources::SetFolder(Folders::FindAssets());
     Preferences::Main().Open(Files::DataFolder() / "preferences");
+    Clock::Main().BeginAhead(Preferences::Main().GetFloat(kSecondsAhead));
     if (options.frames > 0) {
         const auto lastSaved = game.lastSaved ? game.lastSaved() : std::nullopt;
-        Clock::Main().DriveByHand(lastSaved.value_or(DateTimeOffset::FromUnixSeconds(1'800'000'000)));
+        const DateTimeOffset today = Clock::Main().Now(), someDay = DateTimeOffset::FromUnixSeconds(1'800'000'000);
+        Clock::Main().DriveByHand(lastSaved.value_or(Files::IsDataKept() ? today : someDay));
         Random::Main() = Random(options.seed.value_or(1));
     } else {
         Random::Main() = Random(options.seed ? *options.seed : std::random_device{}());
@@ -144,7 +150,8 @@ void FollowTemplates() {
     Template::ReadChangedFiles();
 }
 
-void Play(const Options& options, const Application::Game& game) {
+/// Answers what of the command line could not be done.
+std::string Play(const Options& options, const Application::Game& game) {
     InputScript script = ReadScript(options);
     const Clock& clock = Clock::Main();
     const auto draw = [&options] {
@@ -163,17 +170,17 @@ void Play(const Options& options, const Application::Game& game) {
         script.Step(clock.UnscaledDelta());
         if (script.IsDone() && (!options.script.empty() || !script.Problem().empty())) break;
     }
-    if (!script.Problem().empty()) throw std::runtime_error(script.Problem());
-    if (script.IsDone() || WantsToEnd()) return;
+    if (!script.Problem().empty()) return script.Problem();
+    if (script.IsDone() || WantsToEnd()) return "";
     const std::string after = "after " + std::to_string(options.frames) + " frames ";
-    if (!script.Missing().empty()) throw std::runtime_error(after + script.Missing());
-    if (!options.script.empty()) throw std::runtime_error(after + "the script has not come to its end");
+    if (!script.Missing().empty()) return after + script.Missing();
+    return options.script.empty() ? "" : after + "the script has not come to its end";
 }
 
-void SavePicture(const std::filesystem::path& file) {
+std::string SavePicture(const std::filesystem::path& file) {
     const Image picture = Renderer::TakePicture();
-    if (picture.width == 0) throw std::runtime_error("there is no picture without OpenGL");
-    if (!SavePng(picture, file)) throw std::runtime_error("cannot write " + file.string());
+    if (picture.width == 0) return "there is no picture without OpenGL";
+    return SavePng(picture, file) ? "" : "cannot write " + file.string();
 }
 
 }  // namespace
@@ -201,15 +208,20 @@ int Application::Run(int argumentCount, char** arguments, const Game& game) {
         return 2;
     }
     InputScript::SetShow(game.show);
+    std::string problem, pictureProblem;
     if (Guarded("the start of the game", [&] { game.start(options); }))
-        Guarded("the game's frames", [&] { Play(options, game); });
-    if (!options.screenshot.empty()) Guarded("the screenshot", [&] { SavePicture(options.screenshot); });
+        Guarded("the game's frames", [&] { problem = Play(options, game); });
+    if (!options.screenshot.empty())
+        Guarded("the screenshot", [&] { pictureProblem = SavePicture(options.screenshot); });
     Window::Main().Hide();
     Audio::Close();
     Guarded("the end of the game", [&] { Finish(game, [] { return !EndSignals::HaveComeAgain(); }); });
     Scenes::TellQuit();
     Scenes::UnloadAll();
     SavePreferences();
+    // Only now: after an exception a game is not saved, and this one is none the worse.
+    for (const std::string& text : {problem, pictureProblem})
+        if (!text.empty()) LogException("the command line", std::make_exception_ptr(std::runtime_error(text)));
     const int result = Log::ExceptionCount() > 0 ? 1 : 0;
     if (Workers::End(std::chrono::seconds(EndSignals::HaveComeAgain() ? 0 : 5))) return result;
     // A thread that does not stop would find the program taken apart.

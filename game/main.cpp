@@ -68,6 +68,8 @@ void Start(const Options& options) {
                           !options.startsAnew;
     PlugInBackend();
     if (server) game::BackendChoice::Choose(*server);
+    // A server has a time of its own, by which the player's other machines go.
+    if (!game::BackendChoice::IsBuiltIn()) engine::Clock::Main().BeginAhead(0);
     if (isDeveloper) game::DeveloperMode::TurnOn();
     game::Services::Start(eventFile);
     game::GameScenes::Register();

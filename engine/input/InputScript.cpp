@@ -243,6 +243,13 @@ std::string InputScript::Missing() const {
 void InputScript::Step(float seconds) {
     if (IsDone()) return;
     Order& order = orders_[next_];
+    const auto play = [&](Phase phase, float share) {
+        try {
+            order.play(order, phase, share);
+        } catch (const std::runtime_error& error) {
+            problem_ = "line " + std::to_string(order.line) + ": " + error.what();
+        }
+    };
     time_ += seconds;
     if (!hasBegun_) {
         const std::optional<Vector2> place = order.object.empty() ? order.place : PlaceOf(order.object);
@@ -254,10 +261,10 @@ void InputScript::Step(float seconds) {
         order.place = place;
         hasBegun_ = true;
         time_ = 0;
-        return order.play(order, Phase::Begin, 0);
+        return play(Phase::Begin, 0);
     }
-    if (time_ < order.length) return order.play(order, Phase::Between, time_ / order.length);
-    order.play(order, Phase::End, 1);
+    if (time_ < order.length) return play(Phase::Between, time_ / order.length);
+    play(Phase::End, 1);
     ++next_;
     hasBegun_ = false;
     time_ = 0;

@@ -52,6 +52,8 @@ void Clock::CatchUp() {
     frameBegan_ = SystemNanoseconds();
 }
 
+double Clock::SecondsAhead() const { return (Now() - SystemDate()).TotalSeconds(); }
+
 void Clock::DriveByHand(DateTimeOffset start) {
     drivenByHand_ = true;
     handStart_ = start - TimeSpan::FromSeconds(realTime_);

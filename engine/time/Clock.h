@@ -36,6 +36,9 @@ public:
     /// Brings the real time forward within a frame that has waited.
     void CatchUp();
 
+    /// By how much the date is ahead of the system's. Whoever goes on with what was played then begins with it again.
+    double SecondsAhead() const;
+    void BeginAhead(double seconds) { skipped_ = seconds; }
     /// From now on only Advance moves the clock, the date too, which starts at the given moment.
     void DriveByHand(DateTimeOffset start);
     bool IsDrivenByHand() const { return drivenByHand_; }

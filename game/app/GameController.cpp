@@ -201,7 +201,8 @@ bool GameController::SaveNow() {
 
 void GameController::SaveImmediate() {
     constexpr float kMinInterval = 5;
-    if (!contexts_ || engine::Clock::Main().Time() - lastSaveTime_ <= kMinInterval) return;
+    const bool isRecent = engine::Clock::Main().Time() - lastSaveTime_ <= kMinInterval;
+    if (!contexts_ || (isRecent && SaveGameTools::HasSaveGame())) return;
     BootFlags::SetSaving();
     SaveNow();
 }

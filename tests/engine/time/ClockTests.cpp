@@ -29,6 +29,14 @@ TEST(ClockTests, TheRealTimeGoesOnWithinAFrameAsTheDateDoes) {
     EXPECT_EQ(clock.RealTimeSinceStart(), 100);
 }
 
+TEST(ClockTests, WhatWasSleptThroughIsToldAndCanBeBegunWith) {
+    Clock slept, next;
+    slept.Skip(86400);
+    EXPECT_NEAR(slept.SecondsAhead(), 86400, 1);
+    next.BeginAhead(slept.SecondsAhead());
+    EXPECT_NEAR((next.Now() - slept.Now()).TotalSeconds(), 0, 1);
+}
+
 TEST(ClockTests, DatesHaveFields) {
     DateTimeOffset date = DateTimeOffset::FromUnixSeconds(951'868'799);  // 29 February 2000, 23:59:59
     date.offsetMinutes = 90;
