@@ -97,7 +97,6 @@ void Open(const Options& options, const Application::Game& game) {
         Random::Main() = Random(options.seed.value_or(1));
     } else {
         Random::Main() = Random(options.seed ? *options.seed : std::random_device{}());
-        if (!options.headless) Audio::Open();
     }
     Preferences::Secrets().Open(Files::DataFolder() / "secrets");
     Window::Main().Open({.title = game.title,
@@ -105,6 +104,8 @@ void Open(const Options& options, const Application::Game& game) {
                          .height = options.height,
                          .headless = options.headless || options.frames > 0});
     LostDisplay::Heed(EndWithoutDisplay);
+    if (!options.headless && options.frames == 0)
+        Workers::Start("sound", [](const std::stop_token&) { Audio::Open(); });
 }
 
 /// Waits for the time of the next frame. A display that sets the pace itself leaves nothing to wait for.

@@ -1,13 +1,14 @@
 #include "engine/audio/Audio.h"
 
 #include <SDL2/SDL.h>
+#include <atomic>
 #include <map>
 #include <string>
-#include <utility>
 #include <vector>
 
 #include "engine/audio/Mixer.h"
 #include "engine/base/Log.h"
+#include "engine/base/Workers.h"
 #include "engine/storage/Preferences.h"
 #include "engine/storage/Resources.h"
 #include "engine/time/Clock.h"
@@ -25,10 +26,9 @@ std::map<std::string, Effect, std::less<>> effects;
 
 /// Closed before what its thread reads goes.
 struct Device {
-    SDL_AudioDeviceID id = 0;
-    ~Device() { Close(); }
-    void Close() {
-        if (const SDL_AudioDeviceID open = std::exchange(id, 0)) SDL_CloseAudioDevice(open);
+    std::atomic<SDL_AudioDeviceID> id = 0;
+    ~Device() {
+        if (id) SDL_CloseAudioDevice(id);
     }
 } device;
 
@@ -73,12 +73,22 @@ void Open() {
     wanted.channels = 1;
     wanted.samples = 512;
     wanted.callback = FillBuffer;
-    device.id = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
-    if (!device.id) Log::Information(std::string("No sound: ") + SDL_GetError());
-    SDL_PauseAudioDevice(device.id, 0);
+    const SDL_AudioDeviceID opened = SDL_OpenAudioDevice(nullptr, 0, &wanted, nullptr, 0);
+    if (!opened) Log::Information(std::string("No sound: ") + SDL_GetError());
+    SDL_PauseAudioDevice(opened, 0);
+    device.id = opened;
+    SDL_TLSCleanup();  // of the thread that opens it
 }
 
-void Close() { device.Close(); }
+void Close() {
+    const SDL_AudioDeviceID open = device.id.exchange(0);
+    if (!open) return;
+    try {
+        Workers::Start("end of sound", [open](const std::stop_token&) { SDL_CloseAudioDevice(open); });
+    } catch (const std::system_error&) {
+        device.id = open;  // no thread is to be had: the program's end closes it
+    }
+}
 
 void Play(std::string_view name, float volume) {
     if (!device.id || IsMuted(Kind::Effects)) return;

@@ -1,9 +1,12 @@
+#include <fcntl.h>
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 #include "engine/Frame.h"
 #include "engine/audio/Audio.h"
 #include "engine/audio/Mixer.h"
 #include "engine/base/Log.h"
+#include "engine/base/Workers.h"
 #include "engine/storage/Resources.h"
 
 namespace engine {
@@ -28,8 +31,15 @@ TEST(AudioTests, SoundsAddUpAndEnd) {
     EXPECT_THAT(output, Each(testing::AllOf(testing::Gt(0.9f), testing::Le(1.0f))));
 }
 
-TEST(AudioTests, EveryEffectCanBePlayed) {
-    setenv("SDL_AUDIODRIVER", "dummy", 1);
+TEST(AudioTests, EveryEffectCanBePlayedAndNobodyWaitsForASoundServerThatHangs) {
+    const auto server = std::filesystem::temp_directory_path() / ("sound-" + std::to_string(getpid()));
+    ASSERT_EQ(mkfifo(server.c_str(), 0600), 0);
+    const int pipe = open(server.c_str(), O_RDWR | O_NONBLOCK);
+    std::vector<char> sound(1 << 12);
+    while (write(pipe, sound.data(), sound.size()) > 0) {
+    }
+    setenv("SDL_AUDIODRIVER", "disk", 1);
+    setenv("SDL_DISKAUDIOFILE", server.c_str(), 1);
     std::vector<std::string> errors;
     const Subscription hook = Log::Hook([&](const Log::Entry& entry) { errors.push_back(entry.text); });
     Audio::Open();
@@ -43,6 +53,12 @@ TEST(AudioTests, EveryEffectCanBePlayed) {
     Audio::Play("no_such_effect");
     Audio::Play("no_such_effect");
     EXPECT_THAT(errors, ElementsAre("No sound in sounds/no_such_effect.wav"));
+
+    Audio::Close();
+    EXPECT_FALSE(Workers::End(std::chrono::seconds(0))) << "it hangs";
+    while (!Workers::End(std::chrono::milliseconds(1))) std::ignore = read(pipe, sound.data(), sound.size());
+    close(pipe);
+    std::filesystem::remove(server);
 }
 
 }  // namespace
