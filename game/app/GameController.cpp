@@ -48,6 +48,7 @@ namespace game {
 namespace {
 engine::Handle<GameController> instance;
 constexpr float kServerTimeInterval = 30;
+constexpr double kLongestClock = 24 * 3600;  // in seconds
 
 /// What the command line asks for is a new game. One that is kept here goes on as it is.
 void KeepStoredGame() {
@@ -249,8 +250,18 @@ void GameController::AdvanceClock() {
     GameContext& game = *contexts_->game;
     // Others may have set the clock: a load, a time leap.
     if (static_cast<float>(time_) != game.currentTime().Time) time_ = game.currentTime().Time;
+    if (time_ > kLongestClock) BeginClockAnew();
     time_ += engine::Clock::Main().Delta();
     game.ReplaceCurrentTime(static_cast<float>(time_));
+}
+
+/// After weeks without a time leap, the clock's steps would be so long that carts and short cycles lose by them. The
+/// governors' clock can only follow while the trusted time is known.
+void GameController::BeginClockAnew() {
+    if (idleTimeCalculator_->GetState() != IdleTimeCalculator::State::TrustedAndCurrent) return;
+    idleTimeCalculator_->NotePlayed(time_);
+    GameClock::RewindTo0(*contexts_);
+    time_ = 0;
 }
 
 void GameController::FollowServerTime() {

@@ -49,6 +49,7 @@ private:
     engine::Routine AskForUpdate();
     engine::Routine ShowWhatIsNew();
     void AdvanceClock();
+    void BeginClockAnew();
 
     void FollowServerTime();
     void AskForServerTime();

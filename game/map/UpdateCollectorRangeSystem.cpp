@@ -44,7 +44,8 @@ public:
 
     void Execute() override {
         if (std::exchange(isDirty_, false)) return Begin();
-        if (work_ == Work::None || Now() < next_) return;
+        const float left = next_ - Now();
+        if (work_ == Work::None || (left > 0 && left < 1)) return;  // more is left where the clock has begun anew
         if (work_ == Work::Grow) {
             Grow();
         } else {

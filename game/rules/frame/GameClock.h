@@ -7,8 +7,9 @@ class GameContext;
 struct CurrentTime;
 struct Timestamp;
 
-/// The game clock counts the seconds that the simulated world has lived since the last time leap. Timers are components
-/// on entities (Timestamp) that name the moment of this clock at which they are due.
+/// The game clock counts the seconds that the simulated world has lived since it last began anew: at a time leap, and
+/// after a day without one. Timers are components on entities (Timestamp) that name the moment of this clock at which
+/// they are due.
 namespace GameClock {
 
 /// Sets the clock back to 0 and every timer by as much, so that none gains or loses time.

@@ -53,6 +53,11 @@ public:
     /// time. `limited` says that a missing time of the backend has cut them short.
     double GenerateRewardDelta(bool& limited, double gameSecondsPlayed, Diagnostics* diagnostics = nullptr);
 
+    /// Counts seconds as played that the game clock no longer tells.
+    void NotePlayed(double seconds) {
+        lastRewardTimeStamp_ = lastRewardTimeStamp_ + engine::TimeSpan::FromSeconds(seconds);
+    }
+
     void FeedLastNtpTimeFromSaveGameIfLocalTimeUntrusted(const SavedTime& save);
     void SetLastRewardTimeFromSaveGame(const SavedTime& save);
     SavedTime WriteTimeInfoToSaveGame() const;

@@ -14,6 +14,8 @@
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/rules/devtools/Kingdom.h"
+#include "game/rules/frame/GameClock.h"
+#include "game/rules/frame/IdleTimeCalculator.h"
 #include "game/rules/governors/GovernorTime.h"
 #include "game/rules/prestige/GameReset.h"
 #include "game/saves/GameSaveSystem.h"
@@ -63,11 +65,21 @@ TEST_F(RunningGame, StartsAndTicks) {
     EXPECT_EQ(Ticks(), 2);
 }
 
-TEST_F(RunningGame, TheClockKeepsTimeForWeeks) {
+TEST_F(RunningGame, TheClockKeepsTimeForWeeksAndBeginsAnewOnceTheTimeIsTrusted) {
     Play(5);
-    Contexts::sharedInstance().game->ReplaceCurrentTime(2'000'000);
+    GameContext& game = *Contexts::sharedInstance().game;
+    game.ReplaceCurrentTime(2'000'000);
+    GameEntity* timer = game.CreateEntity();
+    timer->AddTimestamp(2'000'000, 0, 2'000'100);
     Play(64 * 10);
     EXPECT_EQ(Time(), 2'000'010);
+
+    IdleTimeCalculator& calculator = *Contexts::sharedInstance().appState->ntpTimeHandler().TimeCalculator;
+    calculator.SetNewTimeFromTrustedSource(engine::DateTimeOffset::FromUnixSeconds(1'800'000'000));
+    Play(64 * 10);
+    EXPECT_EQ(Time(), 10);
+    EXPECT_EQ(GameClock::TimeLeft(timer->timestamp(), game.currentTime()), 80);
+    EXPECT_EQ(calculator.WriteTimeInfoToSaveGame().WallTime.ToUnixSeconds(), 1'702'000'010) << "played, not owed";
 }
 
 TEST_F(RunningGame, AnExceptionStopsTheGameForGood) {
