@@ -16,8 +16,6 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr const char* kUnfinished = ".new";
-
 /// An open file that is closed at the end of the block.
 class Descriptor {
 public:
@@ -74,11 +72,12 @@ struct TemporaryFolder {
     fs::path path;
     TemporaryFolder() {
         std::string name = (fs::temp_directory_path() / "wainwright-XXXXXX").string();
-        if (mkdtemp(name.data())) path = name;
+        if (!mkdtemp(name.data())) throw std::system_error(errno, std::generic_category(), "Could not make " + name);
+        path = name;
     }
     ~TemporaryFolder() {
         std::error_code ignored;
-        if (!path.empty()) fs::remove_all(path, ignored);
+        fs::remove_all(path, ignored);
     }
 };
 
@@ -158,7 +157,7 @@ bool Files::Delete(const fs::path& file) {
 void Files::DeleteUnfinished(const fs::path& folder) {
     std::error_code error;
     std::vector<fs::path> unfinished;
-    for (fs::recursive_directory_iterator place(folder, error), end; !error && place != end; place.increment(error)) {
+    for (fs::directory_iterator place(folder, error), end; !error && place != end; place.increment(error)) {
         if (place->path().extension() == kUnfinished) unfinished.push_back(place->path());
     }
     for (const fs::path& file : unfinished) fs::remove(file, error);

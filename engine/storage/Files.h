@@ -25,7 +25,9 @@ bool WriteKeepingOld(const std::filesystem::path& file, std::string_view bytes, 
                      Readers readers = Readers::All);
 /// Answers whether there was such a file and it is gone.
 bool Delete(const std::filesystem::path& file);
-/// Deletes what writes that a crash cut short have left in a folder and below. Nobody may be writing there.
+/// The ending of what is being written. Nobody else uses it: a player may keep the game among files of his own.
+inline constexpr const char* kUnfinished = ".half-written";
+/// Deletes what writes that a crash cut short have left in a folder. Nobody may be writing there.
 void DeleteUnfinished(const std::filesystem::path& folder);
 
 }  // namespace engine::Files

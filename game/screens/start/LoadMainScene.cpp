@@ -211,8 +211,8 @@ bool LoadMainScene::TestFreeSpace() {
     std::string noise(512 * 1024, ' ');
     for (char& byte : noise) byte = static_cast<char>(engine::Random::Main().Below(256));
     // With this ending the next start clears it away where this one is broken off.
-    const std::string name = "space" + std::to_string(engine::Random::Main().Below(1 << 30)) + ".new";
-    const auto file = engine::Files::DataFolder() / name;
+    const std::string name = "space" + std::to_string(engine::Random::Main().Below(1 << 30));
+    const auto file = engine::Files::DataFolder() / (name + engine::Files::kUnfinished);
     const bool written = engine::Files::Write(file, noise);
     engine::Files::Delete(file);
     if (written) Logger::Debug("Disk space test successful for " + file.string());

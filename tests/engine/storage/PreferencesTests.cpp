@@ -139,7 +139,7 @@ TEST_F(PreferencesTests, ManyMayWriteOneFile) {
     const std::string written = *Files::Read(file);
     EXPECT_EQ(written, std::string(1 << 17, written[0]));
 
-    Files::Write(file.string() + ".7-1.new", "cut short");
+    Files::Write(file.string() + ".7-1" + Files::kUnfinished, "cut short");
     Files::DeleteUnfinished(file.parent_path());
     EXPECT_EQ(std::distance(std::filesystem::directory_iterator(file.parent_path()), {}), 1);
 }
