@@ -11,6 +11,7 @@ namespace {
 constexpr int64_t kTicksPerMinute = 60 * TimeSpan::kTicksPerSecond;
 constexpr int64_t kTicksPerDay = 24 * 60 * kTicksPerMinute;
 constexpr int64_t kDaysTo1970 = 719162;  // from 0001-01-01
+constexpr int kMostHoursOfOffset = 14;
 
 /// Takes a text apart from the front. Once a step has failed, all following ones fail too.
 class Reader {
@@ -58,7 +59,8 @@ std::string ToText(DateTimeOffset time) {
     constexpr int64_t kEnd = (kDaysTo1970 + 2932897) * kTicksPerDay;  // of the year 9999
     const auto isInRange = [](int64_t ticks) { return ticks >= 0 && ticks < kEnd; };
     if (!isInRange(time.utcTicks)) time = {time.utcTicks < 0 ? 0 : kEnd - 1, 0};
-    if (!isInRange(time.utcTicks + time.offsetMinutes * kTicksPerMinute)) time.offsetMinutes = 0;
+    const bool isNowhere = std::abs(time.offsetMinutes / 60) > kMostHoursOfOffset;  // from a slip of the pen in TZ
+    if (isNowhere || !isInRange(time.utcTicks + time.offsetMinutes * kTicksPerMinute)) time.offsetMinutes = 0;
     const DateTimeOffset::Fields local = time.Local();
     const int offset = std::abs(time.offsetMinutes);
     char text[64];
@@ -90,7 +92,7 @@ std::optional<DateTimeOffset> ParseDateTime(std::string_view text) {
     if (!reader.Take('Z') && !reader.IsAtEnd()) {
         const bool west = reader.Take('-');
         if (!west) reader.Expect('+');
-        offset = reader.Number(2, 2, 14) * 60;
+        offset = reader.Number(2, 2, kMostHoursOfOffset) * 60;
         reader.Take(':');
         offset += reader.Number(2, 2, 59);
         if (west) offset = -offset;

@@ -143,6 +143,8 @@ TEST(DateText, HoldsEveryDateAndSpan) {
     EXPECT_EQ(TimeSpan::FromSeconds(std::nan("")).ticks, 0);
 
     EXPECT_EQ(engine::ParseDateTime(ToText(engine::DateTimeOffset{0, -300})), engine::DateTimeOffset{}) << "unset, west of Greenwich";
+    const engine::DateTimeOffset now = engine::DateTimeOffset::FromUnixSeconds(1'800'000'000);
+    EXPECT_EQ(engine::ParseDateTime(ToText(engine::DateTimeOffset{now.utcTicks, 24 * 60})), now) << "TZ=IST-0530";
     const engine::DateTimeOffset late = engine::DateTimeOffset::FromUnixSeconds(300'000'000'000);
     EXPECT_EQ(ToText(late), "9999-12-31T23:59:59.9999999+00:00");
 }
