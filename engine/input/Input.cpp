@@ -17,6 +17,7 @@ struct State {
     std::vector<Pointer> pointers{Pointer{}};
     std::vector<SDL_FingerID> fingers;  // the index is the pointer's id; -1 is free
     std::vector<Key> pressed, held;
+    bool isOrder = false;  // the last key was a letter other than Latin with Ctrl, whose text means nothing
     bool wantsToQuit = false, hasFocus = true, isMinimized = false;
     double lastEventAt = 0;  // in real seconds since the start
 
@@ -135,11 +136,20 @@ void ReadWheel(const SDL_MouseWheelEvent& wheel) {
     if (!taken) Guarded("the wheel", [&] { Now().wheel.Raise(position, notches.y); });
 }
 
+/// On a Cyrillic or Greek keyboard, say, a letter's key counts as the Latin one that is printed beside it.
+SDL_Keycode LatinKey(const SDL_Keysym& key) {
+    const bool isOtherLetter = key.sym > 0x7f && !(key.sym & SDLK_SCANCODE_MASK);
+    const bool isLettersPlace = key.scancode >= SDL_SCANCODE_A && key.scancode <= SDL_SCANCODE_Z;
+    return isOtherLetter && isLettersPlace ? SDLK_a + (key.scancode - SDL_SCANCODE_A) : key.sym;
+}
+
 void ReadKey(const SDL_KeyboardEvent& event) {
-    Key key{event.keysym.sym};
+    const SDL_Keycode latin = LatinKey(event.keysym);
+    Key key{latin};
     if (event.keysym.sym == SDLK_AC_BACK) key = Key::Back;
     if (event.keysym.sym == SDLK_KP_ENTER) key = Key::Enter;
     std::erase(Now().held, key);
+    Now().isOrder = event.type == SDL_KEYDOWN && event.keysym.mod & KMOD_CTRL && latin != event.keysym.sym;
     if (event.type == SDL_KEYUP) return;
 
     Now().held.push_back(key);
@@ -197,6 +207,7 @@ void Read(const SDL_Event& event) {
             ReadKey(event.key);
             break;
         case SDL_TEXTINPUT:
+            if (Now().isOrder) break;
             if (InputReceiver* receiver = Now().receiver) Guarded("a text", [&] { receiver->OnText(event.text.text); });
             break;
         default:

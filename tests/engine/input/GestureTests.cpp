@@ -1,3 +1,4 @@
+#include <SDL.h>
 #include <gmock/gmock.h>
 
 #include "engine/Frame.h"
@@ -147,6 +148,13 @@ TEST_F(GestureTests, KeysAndTextReachTheInterface) {
     }
     EXPECT_EQ(frames, 1);
     EXPECT_THAT(interface.heard, ElementsAre("key 27", "Grüße an alle, die hier spiel", "en!"));
+
+    SDL_Event controlV{.key = {.type = SDL_KEYDOWN, .keysym = {SDL_SCANCODE_V, 0x43c, KMOD_LCTRL}}};
+    SDL_Event itsText{.text = {.type = SDL_TEXTINPUT, .text = "м"}};
+    SDL_PushEvent(&controlV);
+    SDL_PushEvent(&itsText);
+    RunFrame();
+    EXPECT_EQ(interface.heard.back(), "key " + std::to_string('v')) << "on a Russian keyboard";
 }
 
 TEST_F(GestureTests, AWindowWithoutFocusIsInUseForAMomentAfterEachEvent) {
