@@ -50,10 +50,12 @@ std::vector<fs::path> FontFolders() {
         return value && *value ? std::string(value) : std::move(otherwise);
     };
     std::vector<fs::path> folders{fs::path(setting("XDG_DATA_HOME", setting("HOME", "") + "/.local/share")) / "fonts"};
-    std::string shared = setting("XDG_DATA_DIRS", "/usr/local/share:/usr/share");
+    // The usual two even where the setting leaves them out: our fonts are there.
+    const std::string shared = setting("XDG_DATA_DIRS", "") + ":/usr/local/share:/usr/share";
     for (size_t begin = 0; begin <= shared.size();) {
         const size_t end = std::min(shared.find(':', begin), shared.size());
-        if (end > begin) folders.push_back(fs::path(shared.substr(begin, end - begin)) / "fonts");
+        const fs::path folder = fs::path(shared.substr(begin, end - begin)) / "fonts";
+        if (end > begin && std::ranges::find(folders, folder) == folders.end()) folders.push_back(folder);
         begin = end + 1;
     }
     return folders;

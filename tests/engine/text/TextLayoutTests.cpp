@@ -8,7 +8,10 @@
 namespace engine {
 namespace {
 
+using testing::AllOf;
 using testing::ElementsAre;
+using testing::HasSubstr;
+using testing::Not;
 
 /// The text of each line, at size 20 in a box of this width.
 std::vector<std::string> LinesOf(std::string_view text, float width, bool ellipsis = false, float height = 1000) {
@@ -162,22 +165,21 @@ TEST(TextLayoutTests, UnchangedTextsCostNothing) {
 }
 
 /// Fonts are looked for when the first text needs them, so each case runs in a process of its own.
-TEST(FontsDeathTest, MissingAndBrokenFontsAreToldAndReplaced) {
+TEST(FontsDeathTest, BrokenFontsAreToldAndTheSystemsTakeTheirPlace) {
     GTEST_FLAG_SET(death_test_style, "threadsafe");
     const auto folder = std::filesystem::temp_directory_path() / ("fonts-" + std::to_string(getpid()));
     std::filesystem::create_directories(folder / "fonts");
     std::ofstream(folder / "fonts/Lato-Black.ttf") << "no font";
-    const auto glyphsWith = [&](const char* systemFolders) {
+    const auto countGlyphs = [&] {
         setenv("XDG_DATA_HOME", folder.c_str(), 1);
-        setenv("XDG_DATA_DIRS", systemFolders, 1);
+        setenv("XDG_DATA_DIRS", "/nowhere", 1);
         TextLayout layout;
         layout.Set("<b>Text</b>", Sized(20));
         layout.Fit({200, 50});
         std::exit(static_cast<int>(layout.Glyphs().size()));
     };
-    EXPECT_EXIT(glyphsWith("/nowhere"), testing::ExitedWithCode(4),
-                "no usable Lato-Bold.ttf(.|\n)*fonts/Lato-Black.ttf cannot be read");
-    EXPECT_EXIT(glyphsWith("/usr/share"), testing::ExitedWithCode(4), "fonts/Lato-Black.ttf cannot be read");
+    EXPECT_EXIT(countGlyphs(), testing::ExitedWithCode(4),
+                AllOf(HasSubstr("fonts/Lato-Black.ttf cannot be read"), Not(HasSubstr("no usable"))));
     std::filesystem::remove_all(folder);
 }
 
