@@ -10,6 +10,7 @@
 #include "backend/service/Service.h"
 #include "engine/EndSignals.h"
 #include "engine/Options.h"
+#include "engine/base/Log.h"
 #include "engine/storage/Files.h"
 #include "engine/storage/Folders.h"
 #include "engine/storage/Resources.h"
@@ -114,6 +115,7 @@ void Serve(const Wishes& wishes) {
 }  // namespace
 
 int main(int argumentCount, char** arguments) {
+    engine::Log::OpenStreams();
     mallopt(M_ARENA_MAX, 4);  // else each of the many threads keeps what its largest call has needed
     RaiseLimits();
     engine::EndSignals::Heed();

@@ -187,6 +187,7 @@ std::string SavePicture(const std::filesystem::path& file) {
 }  // namespace
 
 int Application::Run(int argumentCount, char** arguments, const Game& game) {
+    Log::OpenStreams();
     Options options;
     try {
         options = Options::Read({arguments + 1, arguments + argumentCount}, game.options);

@@ -3,7 +3,9 @@
 #include <atomic>
 #include <cstdio>
 #include <cxxabi.h>
+#include <fcntl.h>
 #include <thread>
+#include <unistd.h>
 
 #include "engine/base/Guard.h"
 #include "engine/base/TypeName.h"
@@ -33,6 +35,12 @@ void TellHooks(const Log::Entry& entry) {
 }
 
 }  // namespace
+
+void Log::OpenStreams() {
+    int place = 0;
+    while (place >= 0 && place <= STDERR_FILENO) place = open("/dev/null", O_RDWR);
+    close(place);
+}
 
 void Log::Write(LogLevel level, std::string_view text) {
     static constexpr std::array kNames{"info", "warning", "error", "exception"};

@@ -19,6 +19,10 @@ struct Entry {
     std::string text;
 };
 
+/// Opens those of the three standard streams that whoever started the program has closed. Else the first files or
+/// connections would take their places, and the log would be written there.
+void OpenStreams();
+
 void Write(LogLevel level, std::string_view text);
 inline void Information(std::string_view text) { Write(LogLevel::Information, text); }
 inline void Warning(std::string_view text) { Write(LogLevel::Warning, text); }
