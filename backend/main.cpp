@@ -87,8 +87,11 @@ void Serve(const Wishes& wishes) {
     engine::Folders::LockData();
     engine::Resources::SetFolder(engine::Folders::FindAssets());
 
-    const backend::ServerKey key(engine::Files::DataFolder() / "server.pem");
-    backend::Service service({.file = engine::Files::DataFolder() / "backend.db",
+    const auto keyFile = engine::Files::DataFolder() / "server.pem", saves = engine::Files::DataFolder() / "backend.db";
+    if (std::filesystem::is_regular_file(saves) && !std::filesystem::exists(keyFile))
+        engine::Log::Warning("A new " + keyFile.string() + " is made; games that knew this server take it for another");
+    const backend::ServerKey key(keyFile);
+    backend::Service service({.file = saves,
                               .now = [] { return engine::Clock::Main().Now(); },
                               .country = wishes.country,
                               .readers = backend::Database::Readers::Others,
