@@ -22,6 +22,7 @@ void EndSignals::Heed() {
     for (const int signal : {SIGINT, SIGTERM}) std::signal(signal, OnSignal);
     if (std::signal(SIGHUP, OnSignal) == SIG_IGN) std::signal(SIGHUP, SIG_IGN);  // nohup outlives the terminal
     std::signal(SIGPIPE, SIG_IGN);                                               // nobody need read the log
+    std::signal(SIGXFSZ, SIG_IGN);                                               // a file too large is only not written
 }
 
 bool EndSignals::HaveCome() { return haveCome > 0; }

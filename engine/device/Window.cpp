@@ -46,7 +46,8 @@ void Window::Open(const Options& options) {
     width_ = options.width > 0 ? options.width : kUsualWidth;
     height_ = options.height > 0 ? options.height : kUsualHeight;
     if (window_) return Resize(width_, height_);
-    if (!OpenWithContext(options)) Log::Warning("The game runs without pictures.");
+    if (!OpenWithContext(options))
+        Log::Warning("The game runs without pictures; with LIBGL_ALWAYS_SOFTWARE=1 it may have some");
 }
 
 bool Window::OpenWithContext(const Options& options) {
@@ -100,7 +101,7 @@ void Window::Resize(int width, int height) {
 float Window::Dpi() const {
     float dpi = 0;
     if (window_) SDL_GetDisplayDPI(SDL_GetWindowDisplayIndex(AsWindow(window_)), &dpi, nullptr, nullptr);
-    return dpi > 0 ? dpi : kUsualDpi;
+    return std::max(dpi, kUsualDpi);  // a television has few, and the mouse moves there as it does elsewhere
 }
 
 void Window::Hide() {
