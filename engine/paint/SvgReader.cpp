@@ -194,6 +194,8 @@ void ReadSvg(std::string_view file, const std::function<void(std::string, Vector
                 std::string_view box = tag.attributes["viewBox"];
                 if (TakePoint(box) != Vector2{}) Fail("a viewBox begins at 0 0, not at", tag.attributes["viewBox"]);
                 picture = VectorPicture{TakePoint(box), {}};
+                if (picture->size.x <= 0 || picture->size.y <= 0)
+                    Fail("a viewBox has a width and a height, not", tag.attributes["viewBox"]);
                 inherited = {tag.attributes};
             } else if (tag.name == "symbol" && picture) {
                 found(name, std::move(*picture));

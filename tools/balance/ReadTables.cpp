@@ -367,10 +367,14 @@ void RefuseUnknown(const std::filesystem::path& tables) {
 void ReadMapFile(const std::filesystem::path& file, MapCampaign::Entry& entry) {
     const std::optional<std::string> text = engine::Files::Read(file);
     if (!text) throw std::runtime_error("no map file " + file.string());
-    const auto map = StringSerializationApi::Deserialize<MapResourceFileDataCompact>(*text);
-    entry.BuildableTiles = map.BuildableTiles;
-    entry.VillageTileCount = map.VillageTileCount;
-    entry.VillageId = map.VillageId;
+    try {
+        const auto map = StringSerializationApi::Deserialize<MapResourceFileDataCompact>(*text);
+        entry.BuildableTiles = map.BuildableTiles;
+        entry.VillageTileCount = map.VillageTileCount;
+        entry.VillageId = map.VillageId;
+    } catch (const std::exception& error) {
+        throw std::runtime_error(file.string() + ": " + error.what());
+    }
 }
 
 }  // namespace
