@@ -10,6 +10,7 @@
 #include "engine/storage/Files.h"
 #include "engine/storage/Preferences.h"
 #include "engine/time/Clock.h"
+#include "engine/time/DateText.h"
 #include "engine/ui/Registered.h"
 #include "game/content/BalanceTools.h"
 #include "game/content/BuildingCosts.h"
@@ -112,6 +113,7 @@ void GameController::OnCreated() {
                  StartRoutine(isNewest ? ShowWhatIsNew() : AskForUpdate());
              }));
 
+    Logger::Debug("Localtime " + engine::ToText(engine::Clock::Main().Now()));
     contexts_->appState->isLoading(true);
     StartRoutine(StartGame());
 
@@ -235,6 +237,7 @@ void GameController::OnPaused(bool paused) {
     farewells_ = 0;
     AskForServerTime();
     Uplink::Instance()->SendInitialLogin(false);
+    Logger::Debug("Localtime " + engine::ToText(engine::Clock::Main().Now()));
 }
 
 void GameController::OnQuit() {

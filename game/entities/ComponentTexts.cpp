@@ -22,16 +22,27 @@ std::string UtcText(DateTimeOffset time) {
     return DateText(time, ' ', "Z");
 }
 
+/// "Farm, Bakery Food x2", without what the boost does not ask for.
+std::string BoostText(const auto& boost) {
+    const bool asksForBuildings = !boost.BuildingType.empty() && boost.BuildingType.front() != BuildingType::Count;
+    return Format("{0}{1} x{2}", asksForBuildings ? ToSeparatedList(boost.BuildingType, ", ") + ' ' : "",
+                  boost.ResourceType != ResourceType::Count ? ToString(boost.ResourceType) : "", boost.Multiplier);
+}
+
 std::string PairText(const std::pair<int, int>& pair) { return Format("[{0}, {1}]", pair.first, pair.second); }
 
 }  // namespace
 
+std::string TextOf(const CartCapacityBoost& component) { return BoostText(component); }
 std::string TextOf(const CellState& component) {
     std::vector<std::string_view> flags;
     for (const auto& [flag, name] : EnumNames<CellStates>::entries) {
         if (flag != CellStates{} && HasAll(component.States, flag)) flags.push_back(name);
     }
     return "CSt_" + ToSeparatedList(flags, ", ");
+}
+std::string TextOf(const FsmData& component) {
+    return Format("Fsm_{0}_{1}", component.Type == FsmData::FsmType::Boost ? "Boost" : "Rc", ToString(component.State));
 }
 std::string TextOf(const GridMoverDestination& component) {
     return Format("GrdMvDst[{0},{1}]", component.Destination.x, component.Destination.y);
@@ -52,6 +63,7 @@ std::string TextOf(const Position& component) {
     const HexCoord cell = HexMath::Round(component.Pos.x, component.Pos.y);
     return Format("P[{0},{1}]", cell.x, cell.y);
 }
+std::string TextOf(const ProductionBoost& component) { return BoostText(component); }
 std::string TextOf(const Timestamp& component) {
     return Format("Tmr[{0:F1}/{1:F1}]", component.Time - component.CreationTime, component.Time);
 }

@@ -8,12 +8,15 @@
 namespace game {
 
 // Components whose text in logs is more than their members filled into a pattern.
+std::string TextOf(const CartCapacityBoost& component);
 std::string TextOf(const CellState& component);
+std::string TextOf(const FsmData& component);
 std::string TextOf(const GridMoverDestination& component);
 std::string TextOf(const GridPosition& component);
 std::string TextOf(const LockState& component);
 std::string TextOf(const MoverDestination& component);
 std::string TextOf(const Position& component);
+std::string TextOf(const ProductionBoost& component);
 std::string TextOf(const Timestamp& component);
 
 std::string TextOf(const GovernorQuestState& component);

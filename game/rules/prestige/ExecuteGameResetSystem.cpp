@@ -105,6 +105,7 @@ private:
 
     void React(std::span<GameEventsEntity* const>) override {
         Logger::Debug("Executing reset");
+        contexts_.appState->isResetting(true);
         const bool hadVillages = BalanceTools::Data().HasVillages();
         {
             const NoSaving noSaving(*contexts_.appState);
@@ -125,6 +126,7 @@ private:
             NeutralVillageQuestTools::RestoreAllQuestProgressFromQuestState(contexts_);
         }
         GameReset::Finished.Raise(contexts_);
+        contexts_.appState->isResetting(false);
         if (!hadVillages && BalanceTools::Data().HasVillages()) engine::Scenes::Load(0);
     }
 

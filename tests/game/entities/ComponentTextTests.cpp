@@ -47,6 +47,16 @@ TEST(ComponentTexts, CellsAreShort) {
               "T_Forest)");
 }
 
+TEST(ComponentTexts, BoostsSayWhatTheyMultiply) {
+    GameContext game;
+    GameEntity* boost = game.CreateEntity();
+    boost->AddBoostId("Tb4");
+    boost->AddCartCapacityBoost(1.5, {BuildingType::Count}, ResourceType::Count);
+    boost->AddFsmData(FsmData::FsmState::Init, FsmData::FsmType::Boost);
+    boost->AddProductionBoost(2, {BuildingType::Farm, BuildingType::Hunter}, ResourceType::Food);
+    EXPECT_EQ(boost->ToString(), "E0(*1)(BoostId_Tb4,  x1.5, Fsm_Boost_Init, Farm, Hunter Food x2)");
+}
+
 TEST(ComponentTexts, QuestsBeginWithTheirIds) {
     QuestContext quests;
     QuestEntity* condition = quests.CreateEntity();
