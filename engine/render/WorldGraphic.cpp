@@ -18,7 +18,10 @@ public:
         static WorldGraphics graphics;
         return graphics;
     }
-    void Add(WorldGraphic& graphic) { entries_.push_back({&graphic}); }
+    void Add(WorldGraphic& graphic) {
+        graphic.number_ = ++count_;
+        entries_.push_back({&graphic});
+    }
     void Remove(const WorldGraphic& graphic) {
         std::erase_if(entries_, [&](const Entry& entry) { return entry.graphic == &graphic; });
     }
@@ -60,7 +63,7 @@ private:
         const Vector3 eye = camera.Object().Position(), ahead = camera.Object().Rotation() * Vector3{0, 0, 1};
         for (auto& [graphic, distance] : entries_) distance = Dot(graphic->Object().Position() - eye, ahead);
         std::ranges::sort(entries_, {}, [](const Entry& entry) {
-            return std::tuple(entry.graphic->sortingOrder_, -entry.distance, entry.graphic);
+            return std::tuple(entry.graphic->sortingOrder_, -entry.distance, entry.graphic->number_);
         });
     }
 
@@ -76,6 +79,7 @@ private:
     }
 
     std::vector<Entry> entries_;
+    int64_t count_ = 0;                  // of all that ever appeared
     Atlas& atlas_ = Interface::Atlas();  // the interface joins the passes first, so signs stand over canvases
     Layer world_{Pass::World}, signs_{Pass::Map};
     Subscription preparing_ = Renderer::Prepares().Subscribe([this] { Prepare(); });

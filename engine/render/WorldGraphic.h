@@ -1,4 +1,6 @@
 #pragma once
+#include <cstdint>
+
 #include "engine/paint/PaintBatch.h"
 #include "engine/scene/Component.h"
 
@@ -13,6 +15,8 @@ class WorldGraphic : public Component {
 public:
     int SortingOrder() const { return sortingOrder_; }
     void SetSortingOrder(int order) { sortingOrder_ = order; }
+    /// Of two at the same distance, the one that appeared later lies over the other and has the greater number.
+    int64_t Number() const { return number_; }
 
     void OnEnabled() override;
     void OnDisabled() override;
@@ -24,6 +28,7 @@ protected:
 private:
     friend class WorldGraphics;
     int sortingOrder_ = 0;
+    int64_t number_ = 0;
 };
 
 }  // namespace engine

@@ -21,7 +21,7 @@ CellStateView* GaugeOf(const ViewModelEntity& model) {
 
 std::optional<HexCoord> CellOfSignAt(engine::Vector2 pixel, const engine::Camera& camera, ViewModelContext& models) {
     std::optional<HexCoord> place;
-    std::tuple<int, float, const engine::WorldGraphic*> foremost;  // as they are drawn
+    std::tuple<int, float, int64_t> foremost;  // as they are drawn
     const engine::Vector3 eye = camera.Object().Position(),
                           ahead = camera.Object().Rotation() * engine::Vector3{0, 0, 1};
     auto* seen = models.GetGroup(ViewModelMatcher::AllOf(ViewModelMatcher::Visible, ViewModelMatcher::GameEntityLink));
@@ -29,7 +29,7 @@ std::optional<HexCoord> CellOfSignAt(engine::Vector2 pixel, const engine::Camera
         const GameEntity* cell = model->gameEntityLink().Entity.Get();
         for (MapSign* sign : std::initializer_list<MapSign*>{PriceOf(*model), BadgeOf(*model), GaugeOf(*model)}) {
             if (!cell || !sign || !sign->IsAt(pixel, camera)) continue;
-            const std::tuple rank(sign->SortingOrder(), -Dot(sign->Object().Position() - eye, ahead), sign);
+            const std::tuple rank(sign->SortingOrder(), -Dot(sign->Object().Position() - eye, ahead), sign->Number());
             if (place && rank < foremost) continue;
             foremost = rank;
             place = GridEntityExt::GetCellPosition(*cell);

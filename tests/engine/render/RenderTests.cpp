@@ -294,6 +294,24 @@ TEST_F(RenderTests, ARoofHidesPicturesButNoSigns) {
     EXPECT_EQ(counted->times, 1);
 }
 
+TEST_F(RenderTests, OfTwoPicturesAtOnePlaceTheNewerIsSeen) {
+    PutCamera();
+    std::array<SceneObject*, 2> pictures;
+    for (size_t i = 0; i < pictures.size(); ++i) {
+        pictures[i] = SceneObject::Create("picture");
+        pictures[i]->SetLocalRotation(Quaternion::AroundAxis({1, 0, 0}, 90));
+        pictures[i]->Add<SpriteRenderer>()->SetTint(i == 0 ? Color{1, 0, 0, 1} : Color{0, 1, 0, 1});
+    }
+    for (const uint32_t seen : {0x00FF00u, 0x0000FFu, 0x00FF00u}) {
+        RunFrame();
+        const Image image = Renderer::TakePicture();
+        EXPECT_EQ(image.At(image.width / 2, image.height / 2) & 0xFFFFFF, seen);
+        SceneObject* const covered = pictures[seen == 0x00FF00u ? 0 : 1];
+        covered->SetActive(false);
+        covered->SetActive(true);
+    }
+}
+
 TEST_F(RenderTests, ASteadyFrameAllocatesNothing) {
     PutCamera();
     for (int i = 0; i < 100; ++i)
