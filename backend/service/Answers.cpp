@@ -22,10 +22,11 @@ constexpr size_t kManySlots = 20;
 
 /// Names and ids are stored, and shown to others.
 void MakePlain(SaveGameRequestData& data) {
-    for (std::string* text : {&data.DeviceName, &data.DeviceId, &data.LastSaveVersionId, &data.RequestId, &data.Country,
-                              &data.AdCookieConsentType})
+    for (std::string* text :
+         {&data.DeviceName, &data.DeviceId, &data.LastSaveVersionId, &data.RequestId, &data.Country})
         *text = Plain(*text);
-    if (data.SaveName) data.SaveName = Plain(*data.SaveName);
+    for (std::optional<std::string>* text : {&data.SaveName, &data.AdCookieConsentType})
+        if (*text) *text = Plain(**text);
 }
 
 std::string ToText(double number) { return game::Format("{0}", number); }

@@ -29,7 +29,9 @@ std::optional<engine::DateTimeOffset> ConsentWrapper::GetDate() {
     return date;
 }
 
-std::string ConsentWrapper::GetConsentType() { return Stored().GetString(kType); }
+std::optional<std::string> ConsentWrapper::GetConsentType() {
+    return Stored().Has(kType) ? std::optional(Stored().GetString(kType)) : std::nullopt;
+}
 int ConsentWrapper::GetAppVersion() { return Stored().GetInt(kVersion, kAppPackageVersion); }
 
 }  // namespace game

@@ -14,8 +14,8 @@ void RecordTermsAccepted();
 
 /// None before, and when the kept date cannot be read.
 std::optional<engine::DateTimeOffset> GetDate();
-/// Empty: there is only one kind of consent so far.
-std::string GetConsentType();
+/// None: there is only one kind of consent so far.
+std::optional<std::string> GetConsentType();
 /// Of the game that asked.
 int GetAppVersion();
 

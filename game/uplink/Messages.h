@@ -59,7 +59,7 @@ struct SaveGameRequestData : RequestData {
     std::string RequestId;                // the running game
     std::string Country;
     std::optional<engine::DateTimeOffset> AdCookieConsentDate;
-    std::string AdCookieConsentType;
+    std::optional<std::string> AdCookieConsentType;
     int AdCookieConsentAppVersion = 0;
 
     void Describe(Schema& d);

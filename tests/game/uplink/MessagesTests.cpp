@@ -34,7 +34,7 @@ TEST(MessagesTests, RequestsAreWrittenAsTheBackendReadsThem) {
     save.Country = "DE";
     EXPECT_EQ(WrittenPayload(RequestType::SaveGame, std::make_shared<SaveGameRequestData>(save)),
               R"({"SaveGame":"H4s","Land":0,"Prestige":0.0,"DeviceName":"","DeviceId":"","LastSaveVersionId":"",)"
-              R"("SaveName":null,"RequestId":"","Cnt":"DE","ACCD":null,"ACCT":"","ACCV":0,)"
+              R"("SaveName":null,"RequestId":"","Cnt":"DE","ACCD":null,"ACCT":null,"ACCV":0,)"
               R"("$type":"Code.Uplink.SaveGameRequestData"})");
 
     ErrorSaveRequestData report;
