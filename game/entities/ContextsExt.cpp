@@ -100,5 +100,9 @@ GameUiMode_Mode ViewModelContextExt::GetUiMode(ViewModelContext& viewModel) {
 bool ViewModelContextExt::IsMultiClaimActive(ViewModelContext& viewModel) {
     return HasAll(GetUiMode(viewModel), GameUiMode_Mode::MultiClaim);
 }
+BuildingType ViewModelContextExt::GetBuildingToPlace(ViewModelContext& viewModel) {
+    return viewModel.hasSelectedBuildTypeForConstruction() ? viewModel.selectedBuildTypeForConstruction().Type
+                                                           : BuildingType::Count;
+}
 
 }  // namespace game

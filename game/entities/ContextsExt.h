@@ -77,6 +77,8 @@ namespace ViewModelContextExt {
 
 GameUiMode_Mode GetUiMode(ViewModelContext& viewModel);
 bool IsMultiClaimActive(ViewModelContext& viewModel);
+/// The one for which the player chooses a place; `Count` without one.
+BuildingType GetBuildingToPlace(ViewModelContext& viewModel);
 
 }  // namespace ViewModelContextExt
 }  // namespace game

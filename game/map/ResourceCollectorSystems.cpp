@@ -228,7 +228,7 @@ private:
 };
 SYSTEM(RenderResourceCollectorLoadSystem)
 
-/// Marks the carts that pass the selected cell.
+/// Marks the carts that pass the selected cell, for each cell anew.
 class RenderResourceCollectorHighlighterSystem : public ReactiveSystem<InputEntity> {
 public:
     explicit RenderResourceCollectorHighlighterSystem(Contexts& contexts)
@@ -241,7 +241,7 @@ private:
 
     void React(std::span<InputEntity* const>) override {
         for (const GameEntity* cart : carts_->GetEntities()) {
-            if (ResourceCollectorView* view = ViewOf(*cart)) view->SetHighlighted(IsSelected(contexts_, *cart));
+            if (ResourceCollectorView* view = ViewOf(*cart)) view->SetHighlighted(IsSelected(contexts_, *cart), true);
         }
     }
 

@@ -85,8 +85,8 @@ void ResourceCollectorView::SetResourceType(ResourceType type) {
     load_->SetMesh(engine::MeshLibrary::Find(MeshOf(type)));
 }
 
-void ResourceCollectorView::SetHighlighted(bool highlighted) {
-    if (highlighted == isHighlighted_) return;
+void ResourceCollectorView::SetHighlighted(bool highlighted, bool anew) {
+    if (highlighted == isHighlighted_ && !(highlighted && anew)) return;
     isHighlighted_ = highlighted;
     engine::SceneObject* marker = highlighter_.Get();
     Tween::Kill(marker);

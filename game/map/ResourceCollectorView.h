@@ -20,7 +20,8 @@ public:
     void SetResourceType(ResourceType type);
     /// The amounts over the cart; none when there are none to show.
     SignText* Amounts() const { return amount_->Object().IsActive() ? amount_.Get() : nullptr; }
-    void SetHighlighted(bool highlighted);
+    /// With `anew` the mark drops down also where there is one.
+    void SetHighlighted(bool highlighted, bool anew = false);
     void TurnTowards(engine::Vector3 way);
     /// Carts stop at the southern edge of a tile: there the horse must not stand over the cliff.
     void TurnAlongTheEdge();

@@ -2,7 +2,6 @@
 
 #include "game/content/Advancement.h"
 #include "game/content/Transport.h"
-#include "game/entities/CellStateTools.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
@@ -57,7 +56,7 @@ private:
     using Mode = GameUiMode_Mode;
     enum class Work { None, Grow, Blink };
 
-    float Now() const { return contexts_.game->hasCurrentTime() ? contexts_.game->currentTime().Time : 0; }
+    float Now() const { return GameContextExt::GetGameTime(*contexts_.game); }
 
     void Begin() {
         work_ = Work::None;
@@ -68,20 +67,17 @@ private:
         tiles_.push_back(GridEntityExt::GetCellPosition(*cell));
         if (ViewModelContextExt::IsMultiClaimActive(*contexts_.viewModel)) return ShowClaimable();
 
-        type_ = mode == Mode::BuildLocationHighlight ? Chosen() : GridEntityExt::GetBuildingType(cell);
+        type_ = mode == Mode::BuildLocationHighlight ? ViewModelContextExt::GetBuildingToPlace(*contexts_.viewModel)
+                                                     : GridEntityExt::GetBuildingType(cell);
         if (mode == Mode::VillageTileSwap || mode == Mode::TradeRouteSelect) return ShowAllowed();
         if (mode == Mode::Destroy) return BeginToBlink(*cell);
         reach_ = Reach(*cell);
         const bool isPlacing = mode == Mode::BuildLocationHighlight && type_ != BuildingType::Count;
-        if (!isPlacing && reach_ == 0) return Forget();
+        // A village's own workshops and stores reach nothing, but are lit themselves.
+        const bool servesTiles = cell->hasLevel() && BalanceTools::BuildingCollectionDistance(type_) > 0;
+        if (!isPlacing && !servesTiles) return Forget();
         Tell();
         if (reach_ > 0) BeginToGrow(*cell);
-    }
-
-    BuildingType Chosen() const {
-        ViewModelContext& models = *contexts_.viewModel;
-        return models.hasSelectedBuildTypeForConstruction() ? models.selectedBuildTypeForConstruction().Type
-                                                            : BuildingType::Count;
     }
 
     void Forget() {

@@ -36,6 +36,26 @@ TEST_F(MapViewFixture, CartsAreSeenOnTheRoadOnly) {
     EXPECT_FALSE(object->IsActive());
 }
 
+TEST_F(MapViewFixture, CartsAreMarkedForEachCellThatTheyPass) {
+    Begin();
+    const HexCoord home{1, 0}, farm{0, 1}, elsewhere{-1, 0};
+    GameEntity& cart = ResourceCollectorExtensions::CreateResourceCollector(*realm->contexts.game, home, 0, 5);
+    cart.resourceCollector().JobList = {{home, farm}, {ResourceType::Count, ResourceType::Count}, {0, 0}, 0};
+    Wait(0.1f);
+    const engine::SceneObject* const mark = cart.view().Go->Find("highlighter");
+    EXPECT_FALSE(mark->IsActiveSelf());
+    for (const HexCoord cell : {home, farm}) {
+        realm->contexts.input->ReplaceSelectedGridCell(cell);
+        Step();
+        EXPECT_LT(mark->LocalScale().x, 0.9f) << "it drops down";
+        Wait(0.6f);
+        EXPECT_TRUE(mark->IsActiveSelf() && mark->LocalScale().x == 1);
+    }
+    realm->contexts.input->ReplaceSelectedGridCell(elsewhere);
+    Wait(0.6f);
+    EXPECT_FALSE(mark->IsActiveSelf());
+}
+
 /// With WAINWRIGHT_PICTURES=FOLDER they are kept as a picture.
 TEST_F(MapViewFixture, EachGoodHasItsOwnLook) {
     Begin();

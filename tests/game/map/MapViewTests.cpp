@@ -122,6 +122,23 @@ TEST_F(MapViewTests, TheSelectedCellIsLiftedAndMarked) {
     EXPECT_FLOAT_EQ(PlaceOf(HexCoord::East).y, kClaimable);
 }
 
+TEST_F(MapViewTests, ASelectedWorkshopLightsTheLandThatItReaches) {
+    Begin();
+    GameEntity& sawmill = realm->Shape(HexCoord::East, TerrainType::Grassland);
+    sawmill.ReplaceBuilding(BuildingType::Sawmill);
+    sawmill.ReplaceLevel(1);
+    const auto lit = [&] {
+        realm->contexts.input->ReplaceSelectedGridCell(HexCoord::East);
+        Wait(0.5f);
+        ViewModelContext& models = *realm->contexts.viewModel;
+        return models.hasPossibleBuildLocationInfo() ? models.possibleBuildLocationInfo().PossibleTiles
+                                                     : std::vector<HexCoord>{};
+    };
+    EXPECT_THAT(lit(), ElementsAre(HexCoord::East)) << "a village's own";
+    sawmill.isPlayerOwned(true);
+    EXPECT_THAT(lit(), ElementsAre(HexCoord::East, HexCoord::Zero)) << "the player's, beside his castle";
+}
+
 TEST_F(MapViewTests, ATapOnARoofMeansItsCell) {
     Begin();
     const auto tapped = [](Vector3 place) {
