@@ -1,7 +1,10 @@
 #include "game/screens/start/LoadMainScene.h"
 
+#include <algorithm>
+
 #include "engine/base/Log.h"
 #include "engine/base/Random.h"
+#include "engine/device/Window.h"
 #include "engine/scene/Scenes.h"
 #include "engine/storage/Files.h"
 #include "engine/storage/Preferences.h"
@@ -13,6 +16,7 @@
 #include "game/lib/Logger.h"
 #include "game/lib/MainThreadDispatcherSingleton.h"
 #include "game/lib/Text.h"
+#include "game/lib/TimeSpanExt.h"
 #include "game/saves/BootFlags.h"
 #include "game/saves/GameLoadSystem.h"
 #include "game/saves/SaveGameTools.h"
@@ -29,6 +33,30 @@ namespace game {
 namespace {
 
 bool isWatched = true;
+engine::DateTimeOffset newestStart;  // of a loader; a crash view brings another one
+
+/// Reports then tell after how long an exception came. It may be about the very texts that this needs.
+void LogTime(const engine::Log::Entry& entry) {
+    if (entry.level != engine::LogLevel::Exception) return;
+    const engine::Clock& clock = engine::Clock::Main();
+    const auto text = [](engine::TimeSpan time) {
+        return TimeSpanExtension::ToNiceShortTimeString(std::max(time, engine::TimeSpan()));
+    };
+    try {
+        Logger::Debug(Format("ProcessAge: {0} ReinitAge: {1} RTSinceStart: {2} TimeTime: {3}",
+                             text(clock.Now() - LoadMainScene::ProcessStartTime()), text(clock.Now() - newestStart),
+                             text(engine::TimeSpan::FromSeconds(clock.RealTimeSinceStart())),
+                             text(engine::TimeSpan::FromSeconds(clock.PreciseTime()))));
+    } catch (const std::exception&) {
+        // Those who stop the game must still hear of the exception.
+    }
+}
+
+/// The same whichever way up the window stands.
+void LogResolution() {
+    const auto [shorter, longer] = std::minmax({engine::Window::Main().Width(), engine::Window::Main().Height()});
+    Logger::Debug(Format("Initial resolution {0}x{1}", shorter, longer));
+}
 
 /// The login waits until the game may send.
 void OpenCloudLink() {
@@ -63,7 +91,10 @@ void LoadMainScene::SetWatched(bool watched) { isWatched = watched; }
 
 void LoadMainScene::OnCreated() {
     ProcessStartTime();
+    newestStart = engine::Clock::Main().Now();
     MainThreadDispatcherSingleton::EnsureInstance();
+    static const engine::Subscription ages = engine::Log::Hook(LogTime);
+    LogResolution();
     Keep(engine::Log::Hook([this](const engine::Log::Entry& entry) {
         if (entry.level != engine::LogLevel::Exception) return;
         StopAllRoutines();
@@ -86,14 +117,12 @@ void LoadMainScene::OnStarted() {
 void LoadMainScene::OnQuit() { BootFlags::ClearUnfinishedLoadFlag(); }
 
 engine::Routine LoadMainScene::RunJobs() {
-    if (!TestFreeSpace()) {
-        Analytics::LogException(std::runtime_error("Disk full"));
-        text_->SetText("<style=missingresource>" + T("Label/Start/DiskFull"));
-        co_return;
-    }
-    const int count = static_cast<int>(std::size(kJobs));
+    constexpr int kQuestions = 2;  // to the player; he answers them on a full disk, too
+    const bool hasSpace = TestFreeSpace();
+    const int count = hasSpace ? static_cast<int>(std::size(kJobs)) : kQuestions;
     for (int number = 1; number <= count; ++number) {
         const Job& job = kJobs[number - 1];
+        engine::Log::Information(Format("InitJob {0}/{1}", number, count));
         text_->SetText(T("Label/Start/Step", number, count));
         progress_->SetSize(static_cast<float>(number) / static_cast<float>(count));
         co_await engine::NextFrame();
@@ -111,6 +140,10 @@ engine::Routine LoadMainScene::RunJobs() {
         }
         MainThreadDispatcher::Main().ProcessQueue();
     }
+    if (hasSpace) co_return;
+    Analytics::LogException(std::runtime_error("Disk full"));
+    text_->SetText("<style=missingresource>" + T("Label/Start/DiskFull"));
+    progress_->SetSize(0);
 }
 
 engine::Routine LoadMainScene::AskForTerms() {
@@ -213,9 +246,11 @@ bool LoadMainScene::TestFreeSpace() {
     // With this ending the next start clears it away where this one is broken off.
     const std::string name = "space" + std::to_string(engine::Random::Main().Below(1 << 30));
     const auto file = engine::Files::DataFolder() / (name + engine::Files::kUnfinished);
+    const double began = engine::Clock::Main().RealTimeNow();
     const bool written = engine::Files::Write(file, noise);
+    const auto needed = static_cast<int>((engine::Clock::Main().RealTimeNow() - began) * 1000);
     engine::Files::Delete(file);
-    if (written) Logger::Debug("Disk space test successful for " + file.string());
+    if (written) Logger::Debug(Format("Disk space test successful for {0}. Needed {1} ms", file.string(), needed));
     return written;
 }
 

@@ -1,5 +1,6 @@
 #include <map>
 
+#include "engine/storage/Files.h"
 #include "engine/storage/Preferences.h"
 #include "engine/ui/Selectable.h"
 #include "game/app/GameScenes.h"
@@ -28,6 +29,7 @@ protected:
     void TearDown() override {
         Localisation::Main().SetCurrent("en");
         Consent::SetAsked(false);
+        engine::Files::SetDataFolder({});
         InterfaceFixture::TearDown();
         engine::Preferences::Main().DeleteAll();
     }
@@ -59,6 +61,19 @@ protected:
         Wait(5);
     }
 };
+
+TEST_F(FirstStart, StartsNoGameWhereNothingCanBeKept) {
+    const auto file = engine::Files::DataFolder() / "file";
+    ASSERT_TRUE(engine::Files::Write(file, "no folder"));
+    engine::Files::SetDataFolder(file / "below");
+    engine::Preferences::Main().SetInt("PRIVACYPOLICYACCEPTED", 89);
+    Start();
+    Press("accept");
+    Press("no");
+    Wait(30);
+    EXPECT_EQ(Scenes::Count<LoadMainScene>(), 1);
+    EXPECT_EQ(Scenes::Find("text")->Get<engine::Label>()->Text(), "<style=missingresource>Not enough space on device!");
+}
 
 TEST_F(FirstStart, AsksForThePolicyThenTheTermsAndNeverAgain) {
     engine::Preferences::Main().SetInt("PRIVACYPOLICYACCEPTED", 1);
