@@ -43,7 +43,7 @@ int BalanceTools::GetItemGemPrice(const std::string& itemId) {
 
 float BalanceTools::PermanentUpgradeEconomyBoostFactor(int level) {
     if (level <= 9) return 1 + 0.1f * static_cast<float>(level);
-    if (level <= 24) return 1.9f + 0.3f * static_cast<float>(level - 9);
+    if (level <= 24) return 1.9000001f + 0.3f * static_cast<float>(level - 9);  // from what level 9 gives
     float factor = 6.4f;
     for (int i = 25; i <= level; ++i) {
         factor += 0.3f * static_cast<float>(std::pow(3.0, std::floor(static_cast<float>(i) / 25)));

@@ -144,7 +144,7 @@ private:
         BalanceTools::AdjustCellProductionWithGlobalBoosts(contexts, info.ExistingType, base);
         const auto factor = [&info](int tierLevel) {
             const int tiers = LevelTierBoosts::GetNumberOfLevelTierBoosts(info.ExistingType, tierLevel);
-            return "x" + NumberExt::ToIdleNumShort(MathTools::Pow(2, tiers));
+            return Format("x{0}", MathTools::Pow(2, tiers));
         };
         return sign + NumberExt::ToIdleNum(base[good]) + perSecond + "\n" + factor(info.LastBoostLevel) + "\n" +
                factor(info.NextBoostLevel) + " [" + T("Label/Lvl") + " " + std::to_string(info.NextBoostLevel) + "]\n" +

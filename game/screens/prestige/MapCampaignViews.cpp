@@ -79,7 +79,7 @@ void MapCampaignEntryView::ShowAvailability() {
     if (current != mapId_) return;
     card_->SetVariant("current");
     name_->SetText("<color=green>" + name_->Text() + "\n<size=-3>" + T("Label/YouAreHere"));
-    requirement_->SetText("");
+    if (!select_) requirement_->SetText("");  // only in the list are maps compared
     ShowSelect(false);
 }
 

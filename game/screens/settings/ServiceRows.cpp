@@ -83,7 +83,7 @@ public:
 private:
     void Show() {
         const int players = Uplink::Instance()->GetDiscordPresence();
-        text_->SetText(players > 0 ? T("Settings/PlayersChatting", players) : "");
+        text_->SetText(players > 0 ? "<smallcaps>" + T("Settings/PlayersChatting", players) : "");
     }
     engine::Ref<engine::Label> text_{this, "chatting"};
 };
