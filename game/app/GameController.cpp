@@ -13,7 +13,6 @@
 #include "engine/time/DateText.h"
 #include "engine/ui/Registered.h"
 #include "game/content/BalanceTools.h"
-#include "game/content/BuildingCosts.h"
 #include "game/content/GameData.h"
 #include "game/content/RemoteConfigPolicy.h"
 #include "game/entities/AppStateContext.h"
@@ -70,6 +69,8 @@ void GameController::OnCreated() {
     Keep(engine::Log::Hook([this](const engine::Log::Entry& entry) {
         if (entry.level == engine::LogLevel::Exception) HandleException(entry.text);
     }));
+    engine::Log::Information(
+        Format("Main Scene Load finished after: {0:0.##}", engine::Clock::Main().RealTimeSinceStart()));
     MainThreadDispatcher::Main().ProcessQueue();
     if (instance) engine::Log::Error("Multiple Gamecontroller Instances present");
     instance = this;
@@ -129,6 +130,7 @@ void GameController::OnCreated() {
 /// Plays the tree a few times before the first frame is seen, so that the world is complete then.
 engine::Routine GameController::StartGame() {
     co_await engine::NextFrame();
+    Logger::CrashlyticsLog("WaitAFrame.Execute");
     contexts_->appState->isForceImmediateSystemExecution(true);
     systems_->Execute();
     if (Kingdom::Wanted().tiles > 0) {
@@ -137,6 +139,7 @@ engine::Routine GameController::StartGame() {
     }
     for (int i = 0; i < 3; ++i) systems_->Execute();
     contexts_->appState->isForceImmediateSystemExecution(false);
+    Logger::CrashlyticsLog("WaitAFrame.Execute.Done");
     co_await engine::NextFrame();
 
     // The largest view is laid out once before the player opens it.
@@ -145,6 +148,7 @@ engine::Routine GameController::StartGame() {
 
     contexts_->viewModel->ReplaceGameUiMode(GameUiMode_Mode::Normal);
     contexts_->appState->isLoading(false);
+    Logger::CrashlyticsLog("WaitAFrame.StartTick");
     CallRepeatedly(kTickInterval, kTickInterval,
                    [this] { contexts_->gameEvents->CreateEntity()->AddTickEvent(kTickInterval); });
     timeChecker_.Reset();
@@ -231,7 +235,7 @@ void GameController::LeaveOnBackKey() {
 }
 
 void GameController::OnPaused(bool paused) {
-    Logger::CrashlyticsLog(paused ? "GCtrl.Pause True" : "GCtrl.Pause False");
+    Logger::Debug(paused ? "GCtrl.Pause True" : "GCtrl.Pause False");
     contexts_->appState->isAppSuspended(paused);
     if (paused) return SaveImmediate();
     farewells_ = 0;
@@ -240,7 +244,12 @@ void GameController::OnPaused(bool paused) {
     Logger::Debug("Localtime " + engine::ToText(engine::Clock::Main().Now()));
 }
 
+void GameController::OnFocus(bool focused) {
+    engine::Log::Information(focused ? "GCtrl.Focus True" : "GCtrl.Focus False");
+}
+
 void GameController::OnQuit() {
+    engine::Log::Information("GCtrl.Quit");
     BootFlags::ClearUnfinishedLoadFlag();
     if (!IsEditingMap()) SaveImmediate();
 }
@@ -353,6 +362,7 @@ void GameController::HandleException(const std::string& text) {
 }
 
 void GameController::OnDestroyed() {
+    Logger::Debug("GCtrl.Destroy");
     if (instance == this) instance = nullptr;
     if (!engine::Scenes::IsQuitting()) {
         Uplink::Instance()->RequestTransmissionAllowed = false;

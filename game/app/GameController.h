@@ -39,6 +39,7 @@ public:
     void OnFixedStep() override { CheckForAndCreateTimeLeap(); }
     void OnFrame() override;
     void OnPaused(bool paused) override;
+    void OnFocus(bool focused) override;
     void OnQuit() override;
     void OnDestroyed() override;
 

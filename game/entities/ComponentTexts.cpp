@@ -64,6 +64,9 @@ std::string TextOf(const Position& component) {
     return Format("P[{0},{1}]", cell.x, cell.y);
 }
 std::string TextOf(const ProductionBoost& component) { return BoostText(component); }
+std::string TextOf(const ResourceCollector& component) {
+    return Format("ResCol[{0},{1}]_{2}", component.Home.x, component.Home.y, component.SpawnId);
+}
 std::string TextOf(const Timestamp& component) {
     return Format("Tmr[{0:F1}/{1:F1}]", component.Time - component.CreationTime, component.Time);
 }

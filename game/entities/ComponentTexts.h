@@ -17,6 +17,7 @@ std::string TextOf(const LockState& component);
 std::string TextOf(const MoverDestination& component);
 std::string TextOf(const Position& component);
 std::string TextOf(const ProductionBoost& component);
+std::string TextOf(const ResourceCollector& component);
 std::string TextOf(const Timestamp& component);
 
 std::string TextOf(const GovernorQuestState& component);

@@ -38,10 +38,11 @@ std::string CompressionUtil::DecompressFromBase64(std::string_view base64, size_
     if (!bytes) throw std::invalid_argument("The text is not Base64");
     if (bytes->empty()) return {};
     engine::Unzipped unzipped = engine::Gunzip(*bytes, longest);
-    if (!unzipped.error.empty() && unzipped.bytes.size() == longest) {
-        throw std::length_error("The text " + std::string(unzipped.error));
+    if (!unzipped.error.empty()) {
+        const std::string problem = "The text " + std::string(unzipped.error);
+        if (unzipped.bytes.size() == longest) throw std::length_error(problem);
+        Logger::Error(problem);
     }
-    if (!unzipped.error.empty()) Logger::Error(unzipped.error);
     return WithoutDamage(MaskedUnlessObject(std::move(unzipped.bytes)));
 }
 

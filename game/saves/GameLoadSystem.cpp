@@ -4,6 +4,7 @@
 
 #include "engine/storage/Preferences.h"
 #include "game/content/CastleUnlocks.h"
+#include "game/entities/ComponentTexts.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameEventsContext.h"
@@ -178,7 +179,7 @@ void GameLoadSystem::LoadRequested(LoadCustomGameEvent& event) {
     info.CloudSaveTime = event.Timestamp;
     SaveGameInfoExt::AddToSaveHistory(info, event.Timestamp);
     if (!event.ReapplyCheckpoint) return;
-    Logger::Debug(Format("Applying srv checkpoint {0}", event.ReapplyCheckpoint->CpId));
+    Logger::Debug("Applying srv checkpoint " + TextOf(*event.ReapplyCheckpoint));
     TransactionTools::ApplyCheckpoint(*contexts_.gameMetaState, *event.ReapplyCheckpoint);
 }
 

@@ -7,6 +7,8 @@
 #include "engine/scene/Scenes.h"
 #include "engine/storage/Preferences.h"
 #include "engine/time/Clock.h"
+#include "engine/time/DateText.h"
+#include "engine/time/Stopwatch.h"
 #include "game/content/TxProductIdExt.h"
 #include "game/entities/AppStateContext.h"
 #include "game/entities/Contexts.h"
@@ -16,6 +18,7 @@
 #include "game/entities/GameMetaStateContext.h"
 #include "game/lib/Analytics.h"
 #include "game/lib/AppVersion.h"
+#include "game/lib/CompressionUtil.h"
 #include "game/lib/Logger.h"
 #include "game/lib/MainThreadDispatcher.h"
 #include "game/lib/Notices.h"
@@ -37,6 +40,7 @@ struct Job {
     Contexts& contexts;
     std::shared_ptr<SaveGame> game;
     int number;
+    GameSaveSystem::On thread;
     int run, epoch;  // in which it was begun
     int acts;        // of the player's that it holds and the backend does not
 };
@@ -100,7 +104,8 @@ bool Store(const Job& job, const std::string& save) {
     }
     if (!SaveGameTools::SaveDirectToPrefs(save)) return Fail("the device does not take it");
     newestSaved = job.number;
-    Logger::Debug(Format("Save written: {0}", job.number));
+    const bool isThreaded = job.thread == GameSaveSystem::On::ItsOwnThread;
+    Logger::Debug(Format("Save written ({0}): {1}", isThreaded ? "threaded" : "unthread", job.number));
     if (job.run == runs) Announce(job, save);
     return true;
 }
@@ -111,10 +116,26 @@ void AddToFreeze(Contexts& contexts, int change) {
     appState.ReplaceFreezeSimForSaving(std::max(0, saving + change));
 }
 
+/// Runs that can be repeated have the same log each time.
+void LogTime(std::string_view step, const engine::Stopwatch& watch) {
+    const double seconds = engine::Clock::Main().IsDrivenByHand() ? 0 : watch.Seconds();
+    Logger::Debug(std::string(step) + engine::ToText(engine::TimeSpan::FromSeconds(seconds)));
+}
+
+std::string Serialized(const SaveGame& game) {
+    const engine::Stopwatch watch;
+    std::string json = SaveText::ToJson(game);
+    LogTime("Serialized in ", watch);
+    return json;
+}
+
 /// Throws for a game that could not be loaded again: it must not take the place of one that can.
 std::string Packed(std::string json) {
     SaveText::Unpack(json);
-    return SaveText::Pack(std::move(json));
+    const engine::Stopwatch watch;
+    json = SaveText::AddChecksumToJson(std::move(json));
+    LogTime("Checksum in ", watch);
+    return CompressionUtil::CompressToBase64(json);
 }
 
 /// The simulation stands still until the save has become a text.
@@ -131,12 +152,16 @@ void WriteOnOwnThread(const Job& job) {
             }
         };
         std::string json;
-        attempt([&] { json = SaveText::ToJson(*job.game); });
+        attempt([&] { json = Serialized(*job.game); });
         main.Enqueue([job] {
             if (job.run == runs) AddToFreeze(job.contexts, -1);
         });
         if (json.empty()) return;
-        attempt([&] { main.Enqueue([job, save = Packed(std::move(json))] { Store(job, save); }); });
+        attempt([&] {
+            std::string save = Packed(std::move(json));
+            Logger::Debug(Format("Save submitted to main thread: {0}", job.number));
+            main.Enqueue([job, save = std::move(save)] { Store(job, save); });
+        });
     });
     // A run that must be repeatable always stands still for one frame.
     if (engine::Clock::Main().IsDrivenByHand()) writer.reset();
@@ -145,7 +170,7 @@ void WriteOnOwnThread(const Job& job) {
 bool WriteNow(const Job& job) {
     std::string save;
     try {
-        save = Packed(SaveText::ToJson(*job.game));
+        save = Packed(Serialized(*job.game));
     } catch (const std::exception& error) {
         return Fail(error.what());
     }
@@ -282,8 +307,13 @@ bool GameSaveSystem::Save(Contexts& contexts, On thread) {
     const int number = ++saves;
     if (IsForbidden(contexts)) return false;
     Logger::Debug(Format("Serializing... {0}", number));
-    const Job job{contexts, TakeSnapshot(contexts), number,
-                  runs,     SaveGameTools::Epoch(), EnsureSaveGameInfo(contexts).UnsentActs};
+    const Job job{contexts,
+                  TakeSnapshot(contexts),
+                  number,
+                  thread,
+                  runs,
+                  SaveGameTools::Epoch(),
+                  EnsureSaveGameInfo(contexts).UnsentActs};
     if (thread == On::ThisThread) return WriteNow(job);
     WriteOnOwnThread(job);
     return true;

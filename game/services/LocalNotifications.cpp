@@ -11,6 +11,7 @@
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/lib/Analytics.h"
+#include "game/lib/Logger.h"
 #include "game/lib/Text.h"
 #include "game/rules/boosts/BoostActivation.h"
 #include "game/rules/frame/System.h"
@@ -48,7 +49,15 @@ bool HasJustBegun(GameMetaStateContext& meta) {
            !(meta.hasMaxLand() && meta.maxLand().Value > kMostTiles);
 }
 
-void CancelAllNotifications() { engine::Reminders::Main().CancelAll(); }
+void TellPermission(LocalNotifications::Permission permission) {
+    Logger::Debug(Format("Notifications: Permission to post {0}", NameOf(permission)));
+    Analytics::SetUserProperty("notifyPerm", NameOf(permission));
+}
+
+void CancelAllNotifications() {
+    Logger::Debug("Cancelling all notifications");
+    engine::Reminders::Main().CancelAll();
+}
 
 }  // namespace
 
@@ -60,7 +69,7 @@ public:
         Group<AppStateEntity>* const suspended = contexts_.appState->GetGroup(AppStateMatcher::AppSuspended);
         leaves_ = suspended->Listen(GroupEvent::Added, [this] { ScheduleNotifications(); });
         returns_ = suspended->Listen(GroupEvent::Removed, CancelAllNotifications);
-        Analytics::SetUserProperty("notifyPerm", NameOf(LocalNotifications::GetPermission()));
+        TellPermission(LocalNotifications::GetPermission());
         CancelAllNotifications();
     }
     void TearDown() override { ScheduleNotifications(); }
@@ -89,6 +98,8 @@ std::vector<LocalNotifications::Reminder> LocalNotifications::RemindersOf(Contex
         if (std::isnan(eta)) add(DAY0_BUILD_FOODSTORE_ID, T("Notification/BuildAFoodStore"), kSoonest);
         if (eta < kDay)
             add(DAY0_CLAIM_ID, T("Notification/ClaimMoreLand"), std::trunc(std::max(kSoonest, eta)) + kSpare);
+    } else {
+        Logger::Debug("Skipping instant notification");
     }
     add(DAY1_INVEST_ID, T("Notification/InvestInFoodProduction"), SecondsUntilEvening(1));
     add(DAY7_COMEBACK_ID, T("Notification/SpendResources"), SecondsUntilEvening(7));
@@ -111,7 +122,7 @@ void LocalNotifications::SetAllowed(bool allowed) {
     const Permission permission = allowed ? Permission::Allowed : Permission::Denied;
     engine::Preferences::Main().SetInt(kPermission, static_cast<int>(permission));
     engine::Preferences::Main().Save();
-    Analytics::SetUserProperty("notifyPerm", NameOf(permission));
+    TellPermission(permission);
 }
 
 bool LocalNotifications::AreNotificationsAllowedInSystem() { return GetPermission() == Permission::Allowed; }

@@ -4,6 +4,7 @@
 
 #include "engine/storage/Preferences.h"
 #include "engine/time/Clock.h"
+#include "engine/time/DateText.h"
 #include "game/content/BalanceTools.h"
 #include "game/content/ContentVersions.h"
 #include "game/content/RemoteConfigPolicy.h"
@@ -33,6 +34,7 @@ constexpr int kHintNeverRead = -2, kHintNever = -1, kHintAlways = 0;
 engine::Preferences& Preferences() { return engine::Preferences::Main(); }
 int GetResetHintValue() { return Preferences().GetInt(kHintValue, kHintNeverRead); }
 bool IsInResetHintExperiment() { return Preferences().GetInt(kHintActive) == 1; }
+constexpr const char* Word(bool flag) { return flag ? "True" : "False"; }
 int RemoteValue(std::string_view key) { return static_cast<int>(RemoteSettings::Main().GetLong(key)); }
 
 /// The running game. Routines hold it, and ask after every wait whether it still runs: its contexts go with it.
@@ -114,7 +116,8 @@ void Fetch(const SessionPtr& session) {
         return;
     }
     settings.Activate();
-    Logger::Debug("RemoteConfig Remote data loaded and ready");
+    Logger::Debug(Format("RemoteConfig Remote data loaded and ready (last fetch time {0}).",
+                         engine::ToText(engine::Clock::Main().Now())));
     Start(DecideResetHint(session));
     for (const RemoteConfigPolicy* policy : RemoteConfigPolicies::All()) Start(ApplyPolicy(session, *policy));
 }
@@ -123,10 +126,15 @@ bool IsReady() { return Analytics::DependencyStatus() == Analytics::kAvailable; 
 
 engine::Routine FetchOnceReady(SessionPtr session) {
     constexpr float kLongest = 60;
-    for (float delay = 5; !IsReady(); delay = std::min(2 * delay, kLongest)) {
+    if (!IsReady()) Logger::Debug("RemoteConfig: Services not available, postponing");
+    for (float delay = 5; !IsReady() && !session->hasEnded; delay = std::min(2 * delay, kLongest))
         co_await engine::Seconds(delay);
-        if (session->hasEnded) co_return;
-    }
+    if (session->hasEnded) co_return Logger::Debug("RemoteConfig: Init cancelled due to shutdown");
+    Logger::Debug(Format("RemoteConfig: isInRExp {0} isInEgb1Exp {1} isInEgb2Exp {2} isInFc7Exp {3} isFirstGame {4}",
+                         Word(IsInResetHintExperiment()), Word(RemoteConfigPolicyEarlyGameBalance1.IsInExperiment()),
+                         Word(RemoteConfigPolicyEarlyGameBalance2.IsInExperiment()),
+                         Word(RemoteConfigPolicyForceResetForCastle7.IsInExperiment()),
+                         Word(RemoteConfig::IsFirstGame(session->contexts))));
     Fetch(session);
 }
 
@@ -138,9 +146,8 @@ public:
 
     void Initialize() override {
         Logger::Debug(Format("RemoteConfig: preInit isFirstGame {0} osa {1} didhr {2}",
-                             RemoteConfig::IsFirstGame(session_->contexts) ? "True" : "False",
-                             SaveGameTools::GetOnlineSaveAmountCached(),
-                             SaveGameTools::DidHardReset() ? "True" : "False"));
+                             Word(RemoteConfig::IsFirstGame(session_->contexts)),
+                             SaveGameTools::GetOnlineSaveAmountCached(), Word(SaveGameTools::DidHardReset())));
         Start(FetchOnceReady(session_));
     }
     void TearDown() override { session_->hasEnded = true; }

@@ -80,6 +80,9 @@ void AccountHandler::OnLoginResult(bool success, const std::string& error) {
     performingGoogleLogin_ = false;
     if (HasGPlayLoginAttempt()) MarkAttempt(false);
     Logger::Debug(std::string("Gplay Login Result: ") + (success ? "True" : "False") + " | " + error);
+    const SignInService& service = *SignInService::Current();
+    Logger::Debug(std::string("Gplay Id Auth Code: ") + (service.ServerAuthCode().empty() ? "EMPTY" : ""));
+    Logger::Debug("Gplay User Id: " + service.UserId());
     if (success) {
         OnGotAccessToken(kProvider, SignInService::Current()->ServerAuthCode());
     } else if (error.find("canceled") != std::string::npos) {

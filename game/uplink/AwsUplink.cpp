@@ -38,6 +38,9 @@ std::string Short(const std::string& id) {
     return colon == std::string::npos ? id : id.substr(colon + 1, 10);
 }
 
+/// The sign-in that stands behind the identity; none for this machine's guest.
+std::string Provider() { return AccountHandler::GetGplayAuthCode().empty() ? "" : AccountHandler::kProvider; }
+
 std::string WithoutRegion(const std::string& id) {
     const std::string region = std::string(Identity::kRegion) + ':';
     return id.starts_with(region) ? id.substr(region.size()) : id;
@@ -86,9 +89,11 @@ void AwsUplink::OnPaused(bool paused) {
     if (state_ == InitState::ErrorCredentialsExpired) SetState(InitState::Uninitialized);
 }
 
+std::string AwsUplink::NameOf(InitState state) { return kStateNames[static_cast<int>(state)]; }
+
 void AwsUplink::SetState(InitState state) {
     if (state_ == state) return;
-    Logger::Debug(std::string("AwsUplink: ") + kStateNames[static_cast<int>(state)]);
+    Logger::Debug("AwsUplink: " + NameOf(state));
     state_ = state;
     const bool isNews = state == InitState::NeedSync && Secrets().GetInt(UplinkKeys::kSyncOwed) != 1;
     if (isNews) Secrets().SetInt(UplinkKeys::kSyncOwed, 1);
@@ -128,13 +133,13 @@ void AwsUplink::ExecuteOrEnqueueAction(WaitingAction action) {
                                : !DeviceIsOnline()                      ? " because offline: "
                                : !AccountHandler::Instance()->IsSetUp() ? " because account handler isn't there yet: "
                                                                         : nullptr;
-    if (!reason) return Begin(action);
+    if (!reason) return Begin(action, "Executing: ");
     Logger::Debug(std::string("Deferring") + reason + action.name);
     actions_.push_back(action);
 }
 
-void AwsUplink::Begin(WaitingAction action) {
-    Logger::Debug(std::string("Executing: ") + action.name);
+void AwsUplink::Begin(WaitingAction action, std::string_view how) {
+    Logger::Debug(std::string(how) + action.name);
     busy_ = true;
     busyWith_ = action.name;
     busySince_ = Now();
@@ -148,7 +153,7 @@ void AwsUplink::EndAction() {
     if (IsInErrorState() || actions_.empty() || Now() < authCooldownEnds_) return;
     const WaitingAction next = actions_.front();
     actions_.pop_front();
-    Begin(next);
+    Begin(next, "Busy: True. Executing deferred: ");
 }
 
 void AwsUplink::EnqueueGetIdCommand() {
@@ -164,7 +169,8 @@ void AwsUplink::GetId() {
     const double age = static_cast<double>(engine::Clock::Main().Now().ToUnixSeconds()) - std::atof(lastSync.c_str());
     if (!cached.empty() && std::abs(age) < kIdentityHolds) {
         userId_ = cached;
-        Logger::Debug("Cached Identity Id: " + cached);
+        TellReports();
+        Logger::Debug("Cached Identity Id: " + cached + " Logins: " + Provider());
         if (saveId_.empty() || Secrets().GetInt(UplinkKeys::kSyncOwed) == 1) {
             SetState(InitState::NeedSync);
             EnqueueSync();
@@ -180,12 +186,12 @@ void AwsUplink::GetId() {
             const std::stop_token& stop) { return credentials->RefreshIdentity(backend, now, stop); },
         [this, run = run_](const std::string& identity) {
             if (state_ != InitState::GettingId || run != run_) {
-                Logger::Debug(std::string("GetId result ignored, state was overriden and is now ") +
-                              kStateNames[static_cast<int>(state_)]);
+                Logger::Debug("GetId result ignored, state was overriden and is now " + NameOf(state_));
                 return EndAction();
             }
-            Logger::Debug("Identity Id: " + identity);
+            Logger::Debug("Identity Id: " + identity + " Logins: " + Provider());
             userId_ = identity;
+            TellReports();
             if (saveId_.empty() && !IsSaveAwaited()) CreateSaveId();
             SetState(InitState::NeedSync);
             EnqueueSync();
@@ -202,6 +208,8 @@ void AwsUplink::OnIdentityChanged(const std::string& before, const std::string& 
         Logger::Debug("Syncstore is syncing, not changing saveid to " + saveId_);
     } else if (playerInfo_->Get(UplinkKeys::kSaveId) != saveId_) {
         PutSaveIntoDataset();
+    } else {
+        Logger::Debug("Syncstore saveid stays at: " + saveId_);
     }
     EnqueueSync();
 }
@@ -209,6 +217,7 @@ void AwsUplink::OnIdentityChanged(const std::string& before, const std::string& 
 void AwsUplink::OnAuthTokenUpdated(const std::string& provider, const std::string& token) {
     Logger::Debug("Auth Updated: " + provider + (token.size() < 6 ? " EMPTY" : ""));
     if (!credentials_->SetAuthCode(token)) return;
+    Logger::Debug("Cleared credentials.");
     BecomePlayer();
     ++run_;
     SetState(InitState::Uninitialized);
@@ -430,11 +439,11 @@ std::string AwsUplink::GetUserIdForUi() const {
 std::string AwsUplink::GetStatusDebug() const {
     std::string names;
     for (const WaitingAction& action : actions_) names += (names.empty() ? "" : ", ") + std::string(action.name);
-    std::string text = kStateNames[static_cast<int>(state_)];
+    std::string text = NameOf(state_);
     text += " | ActQ: " + names + " | InvQ: " + std::to_string(invokes_.size());
     text += std::string(" | CurInv: ") + (invoking_ ? "Y" : "N") + " | Busy: " + (busy_ ? "Y" : "N");
     if (busy_) text += std::string(" (") + busyWith_ + ") (" + std::to_string(std::lround(Now() - busySince_)) + ")";
-    text += std::string(" | Creds: ") + (AccountHandler::GetGplayAuthCode().empty() ? "" : AccountHandler::kProvider);
+    text += " | Creds: " + Provider();
     text += " | uId: " + Short(userId_) + " | saveId: " + Short(saveId_);
     text += std::string(" | acctRdy: ") + (AccountHandler::Instance()->IsSetUp() ? "True" : "False");
     return text + " | online: " + (DeviceIsOnline() ? "LAN" : "NO");

@@ -91,10 +91,11 @@ private:
         bool discarded = false;  // it is under way, and ends there
     };
 
+    static std::string NameOf(InitState state);
     void SetState(InitState state);
     void Check();
     void ExecuteOrEnqueueAction(WaitingAction action);
-    void Begin(WaitingAction action);
+    void Begin(WaitingAction action, std::string_view how);
     void EndAction();
 
     // The identity: AwsUplink.cpp.

@@ -78,6 +78,7 @@ void AwsUplink::OnInvoked(int attempt, const BackendReply& reply) {
         OnAnswer();
         std::string data = DataOf(reply.body);
         if (!data.empty()) {
+            Logger::Debug(Format("Received payload: {0}", data.size()));
             Report({}, std::move(data));
         } else if (reply.body.find("Task timed out after") != std::string::npos) {
             Report({"Lambda timeout", "Lambda timeout"});

@@ -102,6 +102,7 @@ void AwsUplink::OnSyncSuccess() {
         if (id == saveId_ && password == savePw_) return;
         Logger::Debug("Save ID changed from " + saveId_ + " to " + id);
         AdoptSave(id, password);
+        Logger::Debug("Save Id is now:" + saveId_);
         SaveIdChanged.Raise();
     } else if (saveId_.empty()) {
         Logger::Debug("Syncsuccess: No saveid local or remote. Creating new one..");
@@ -116,17 +117,18 @@ void AwsUplink::OnSyncFailure(const BackendReply& failure) {
     OnNoAnswer();
     nextSync_ = engine::Clock::Main().Time() + std::min(kLongestWait, std::ldexp(0.5f, std::min(silences_, 10)));
     if (state_ != InitState::Syncing) {
-        Logger::Debug("Sync Failure: But ignoring this since the state has changed");
+        Logger::Debug("Sync Failure: But ignoring this since current state is " + NameOf(state_));
         return EndAction();
     }
     const std::string kind = "status " + std::to_string(failure.status);
-    Logger::Debug("Sync failed for dataset : " + playerInfo_->Name() + ", " + kind);
     if (failure.status == BackendReply::kNotAuthorized || failure.status == BackendReply::kNotFound) {
+        Logger::Debug("Sync Failure: Reacting to " + kind);
         HandleAuthError();
         Logger::Exception(std::runtime_error("AuthorizationLostDuringSync, " + kind));
         return EndAction();
     }
-    if (HandleExpiredCredentials(failure)) return;
+    if (HandleExpiredCredentials(failure)) return Logger::Debug("Sync failed: Credentials expired");
+    Logger::Debug("Sync failed for dataset : " + playerInfo_->Name() + ", " + kind);
     if (failure.status != BackendReply::kNoAnswer) Logger::Exception(std::runtime_error("Sync failed, " + kind));
     SetState(InitState::NeedSync);
     EndAction();

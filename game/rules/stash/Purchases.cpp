@@ -3,11 +3,11 @@
 #include <algorithm>
 #include <stdexcept>
 
+#include "engine/time/DateText.h"
 #include "game/content/BalanceTools.h"
 #include "game/content/TxProductIdExt.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/lib/Logger.h"
-#include "game/lib/Text.h"
 #include "game/rules/stash/Chests.h"
 #include "game/rules/stash/Items.h"
 #include "game/rules/stash/TransactionTools.h"
@@ -58,7 +58,7 @@ int TransactionTools::BuyChestWithGems(GameMetaStateContext& meta, std::string_v
     if (GetGemTotal(meta) < info.GemPrice) return 0;
     const engine::TimeSpan rest = GetCooldownTimerForItem(meta, productId, governorGameTime);
     if (rest.ticks > 0) {
-        Logger::Debug(Format("Failed, cooldown at {0}", rest.TotalSeconds()));
+        Logger::Debug("Failed, cooldown at " + engine::ToText(rest));
         return 0;
     }
     const int seed = ConsumeNextSeed(meta, GetNextTxId(meta), productId);

@@ -32,7 +32,7 @@ TEST(ComponentTexts, TellWhatTheComponentHolds) {
     EXPECT_EQ(leap->ToString(), "E0(*1)(TimeLeapEve[.5,LimitedTrue], Tmr[2.3/12.3])");
 }
 
-TEST(ComponentTexts, CellsAreShort) {
+TEST(ComponentTexts, CellsAndCartsAreShort) {
     GameContext game;
     GameEntity* cell = game.CreateEntity();
     cell->AddPosition({2, -1, 0});
@@ -45,6 +45,11 @@ TEST(ComponentTexts, CellsAreShort) {
     EXPECT_EQ(cell->ToString(),
               "E0(*3)(B_Hunter, CSt_OutputStorageFull, AffectedByVillage, Ls_UnlWb, Pwned, P[2,-1], Res_Resin, "
               "T_Forest)");
+
+    GameEntity* cart = game.CreateEntity();
+    cart->AddResourceCollector({2, -1}, 4, {}, {}, 0);
+    cart->AddResourceCollectorHome(5);
+    EXPECT_EQ(cart->ToString(), "E1(*3)(ResCol[2,-1]_4, RcHome_5)");
 }
 
 TEST(ComponentTexts, BoostsSayWhatTheyMultiply) {

@@ -4,6 +4,7 @@
 #include "game/uplink/AwsUplink.h"
 #include "game/uplink/KeySignIn.h"
 #include "game/uplink/Secret.h"
+#include "tests/game/HeardEvents.h"
 #include "tests/game/uplink/SmallBackend.h"
 
 namespace game {
@@ -41,6 +42,7 @@ TEST_F(AwsUplinkTests, AFirstStartMakesASaveIdThatOutlastsTheProgram) {
 
     EndGame();
     const int syncs = backend.Count(BackendPaths::kDataset);
+    const HeardEvents heard;
     StartGame();
     Pass(2);
     EXPECT_TRUE(Link().IsReady());
@@ -48,6 +50,7 @@ TEST_F(AwsUplinkTests, AFirstStartMakesASaveIdThatOutlastsTheProgram) {
     EXPECT_EQ(Link().SavePw(), password);
     EXPECT_EQ(backend.Count(BackendPaths::kDataset), syncs);  // nothing is owed
     EXPECT_FALSE(engine::Preferences::Main().Has("SavePw"));
+    EXPECT_THAT(heard.lines, testing::Contains("crash userid=" + id)) << "reports tell whose they are";
 }
 
 TEST_F(AwsUplinkTests, ASecretFollowsFromTheSeedOnlyWhereItIsOfNoUse) {

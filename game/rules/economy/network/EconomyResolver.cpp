@@ -29,11 +29,7 @@ EconomyResolver::EconomyResolver(Contexts& contexts, const std::stop_token& stop
       stop_(stop),
       builder_(contexts, stop),
       runner_([this](const std::string& line) { lpOutputMessage_ += line + "\n"; },
-              [this](const std::string& line, bool) {
-                  lpOutputMessage_ += line + "\n";
-                  hadTrouble_ = true;
-              },
-              stop) {}
+              [this](const std::string& line, bool) { lpOutputMessage_ += line + "\n"; }, stop) {}
 
 void EconomyResolver::LastSuccessfulExtraScale(float scale) {
     lastSuccessfulExtraScale_ = std::isfinite(scale) ? std::clamp(scale, 1.0f, kLargestExtraScale) : 1;
@@ -56,7 +52,6 @@ bool EconomyResolver::Do(bool maximumProductionSurplus, float intervalSeconds, H
     const double began = engine::Stopwatch::ThreadProcessorSeconds();
     Result.Clear();
     lpOutputMessage_.clear();
-    hadTrouble_ = false;
     problem_ = {.maximumProductionSurplus = maximumProductionSurplus,
                 .intervalSeconds = intervalSeconds,
                 .overloadTestTarget = overloadTestTarget,
@@ -81,7 +76,7 @@ bool EconomyResolver::Do(bool maximumProductionSurplus, float intervalSeconds, H
     }
     if (lpOutputMessage_.find("fatal") != std::string::npos) {
         Report("LPError");
-    } else if (hadTrouble_) {
+    } else if (!lpOutputMessage_.empty()) {
         Logger::Debug(lpOutputMessage_);
     }
     return true;

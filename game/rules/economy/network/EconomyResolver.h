@@ -46,8 +46,7 @@ private:
     const std::stop_token stop_;
     NetworkBuilder builder_;
     LinearProgram linearProgram_;
-    std::string lpOutputMessage_;  // what the solver said in this solve
-    bool hadTrouble_ = false;      // whether any of its tries failed
+    std::string lpOutputMessage_;  // what the solver said in this solve: nothing while all goes well
     SolveProblem problem_;         // what this solve is, should it fail
     int reports_ = 0;              // with all that the solver said
     ClpRunner runner_;

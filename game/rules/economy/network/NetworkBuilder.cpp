@@ -7,6 +7,7 @@
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
+#include "game/lib/Logger.h"
 #include "game/rules/economy/EconomyUtils.h"
 #include "game/rules/research/TechStateTools.h"
 
@@ -53,13 +54,17 @@ void NetworkBuilder::BuildNetwork(EconomyNetwork& network, bool forTimeAway) {
 
 SourceSearch::ResourceSet NetworkBuilder::ComputeAvailableResourceTypes() const {
     SourceSearch::ResourceSet available;
-    const auto add = [&](ResourceType type) {
-        if (type < ResourceType::Count) available.set(static_cast<size_t>(type));
+    const auto add = [&](ResourceType type, const GameEntity& cell) {
+        if (type < ResourceType::Count) {
+            available.set(static_cast<size_t>(type));
+        } else {
+            Logger::Debug("producer error " + ToString(type) + " in " + cell.ToString());
+        }
     };
-    for (const GameEntity* cell : producers_->GetEntities()) add(EconomyUtils::GetProducedResource(*cell));
+    for (const GameEntity* cell : producers_->GetEntities()) add(EconomyUtils::GetProducedResource(*cell), *cell);
     for (const GameEntity* cell : stocks_->GetEntities()) {
         for (const auto& [type, amount] : cell->resourceTable().Amount) {
-            if (amount > 0) add(type);
+            if (amount > 0) add(type, *cell);
         }
     }
     return available;

@@ -128,11 +128,13 @@ private:
         const bool produces = kind_ == NodeKind::Producer && cell_->hasResourceProducer();
         node.MaxProduction =
             produces && cell_->isResourceProducerAutoStart() ? cell_->resourceProducer().AmountPerSecond[product_] : 0;
-        if (!task_.withoutBacklog) ReportStocks();  // once a solve
+        if (!task_.withoutBacklog) ReportDamage();  // once a solve
     }
 
-    /// A stock that is no number counts as none.
-    void ReportStocks() const {
+    /// A building that should make something and does not can only give its stock. What is no number counts as none.
+    void ReportDamage() const {
+        if (kind_ == NodeKind::Producer && !cell_->hasResourceProducer())
+            Logger::Error("No collector but no producer either: " + cell_->ToString());
         if (!cell_->hasResourceTable()) return;
         for (const auto& [type, amount] : cell_->resourceTable().Amount) {
             if (!std::isfinite(amount))

@@ -9,6 +9,7 @@
 #include <thread>
 
 #include "engine/base/Thread.h"
+#include "engine/time/Clock.h"
 #include "engine/time/Stopwatch.h"
 #include "game/lib/NumberExt.h"
 #include "game/lib/Text.h"
@@ -29,7 +30,7 @@ constexpr double kSmallError = 1e-6;                            // of a value th
 constexpr double kSmallShare = 0.01;                            // of the smallest limit is a small error too
 
 constexpr double kTimeoutSeconds = 15;  // of the processor, so that a busy machine changes no result
-constexpr double kSlowMilliseconds = 500;
+constexpr long kSlowMilliseconds = 500;
 constexpr int kThreadTries = 10;
 
 std::atomic<int> runningCalls = 0;
@@ -40,6 +41,9 @@ void KeepMemoryOfThreads() {
     [[maybe_unused]] static const bool isKept =
         mallopt(M_MMAP_THRESHOLD, 32 * kMegabyte) && mallopt(M_TRIM_THRESHOLD, 64 * kMegabyte);
 }
+
+/// None in runs that can be repeated: they have the same log each time.
+long Milliseconds(double seconds) { return engine::Clock::Main().IsDrivenByHand() ? 0 : std::lround(seconds * 1000); }
 
 bool IsFinite(const std::vector<double>& values) {
     return std::ranges::all_of(values, [](double value) { return std::isfinite(value); });
@@ -136,9 +140,8 @@ struct ClpRunner::Solve {
                       presolve, scaling, perturbation, run.extraScale);
     }
     std::string Times() const {
-        return Format("{0}/{1} wtime: {2} ttime: {3}", iterations, run.maxIterations,
-                      std::lround(watch.Seconds() * 1000),
-                      std::lround((engine::Stopwatch::ThreadProcessorSeconds() - processorBegan) * 1000));
+        return Format("{0}/{1} wtime: {2} ttime: {3}", iterations, run.maxIterations, Milliseconds(watch.Seconds()),
+                      Milliseconds(engine::Stopwatch::ThreadProcessorSeconds() - processorBegan));
     }
 };
 
@@ -234,7 +237,7 @@ int ClpRunner::RunCore(Run& run, Variant variant, const char* name, LinearProgra
     while (true) {
         status = Try(solve);
         if (stop_.stop_requested()) return Fatal;
-        isWorthALine |= status != Optimal || solve.watch.Seconds() * 1000 > kSlowMilliseconds;
+        isWorthALine |= status != Optimal || Milliseconds(solve.watch.Seconds()) > kSlowMilliseconds;
         if (status == Optimal || status == Fatal || ++solve.tries == kMaxTries) break;
         solve.UseSettings(solve.tries + offset);
         solve.model->StartAnew();  // the last solution may be what it stumbles over
