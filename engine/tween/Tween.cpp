@@ -324,9 +324,11 @@ Tween Tween::OnComplete(std::function<void()> call) const {
 
 bool Tween::IsPlaying() const { return Find(slot_, serial_) != nullptr; }
 
-void Tween::Kill() const {
+bool Tween::Kill() const {
     const Record* record = Find(slot_, serial_);
-    if (record && !record->inSequence) Free(slot_);
+    const bool isAlone = record && !record->inSequence;
+    if (isAlone) Free(slot_);
+    return isAlone;
 }
 
 void Tween::Complete() const {

@@ -94,7 +94,8 @@ public:
 
     /// Also true while it is delayed; false already in its own OnComplete.
     bool IsPlaying() const;
-    void Kill() const;
+    /// Answers whether it was playing by itself: what is part of a sequence goes on.
+    bool Kill() const;
     /// Jumps to the end and runs OnComplete. One that loops for ever only stops.
     void Complete() const;
 

@@ -3,7 +3,6 @@
 #include <algorithm>
 
 #include "engine/device/Clipboard.h"
-#include "engine/ui/Canvas.h"
 #include "engine/ui/EventSystem.h"
 #include "engine/ui/Registered.h"
 

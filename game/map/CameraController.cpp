@@ -224,18 +224,6 @@ void CameraController::StepAside(const GameEntity& cell, Rect part) {
     steppedFrom_ = from;
 }
 
-bool CameraController::StayAside() {
-    const bool isOnItsWay = wayBack_.IsPlaying();
-    wayBack_.Kill();
-    return isOnItsWay;
-}
-
-bool CameraController::Halt() {
-    const bool wasMoving = IsMoving();
-    moveTween_.Kill();
-    return wasMoving;
-}
-
 void CameraController::StepBack(const GameEntity* brought, const GameEntity* selected) {
     if (!steppedFrom_) return;
     const bool isAway = brought && selected && Contexts::sharedInstance().render->hasTerrainMap() &&

@@ -47,12 +47,12 @@ public:
     /// The same for as long as something covers the rest of the screen.
     void StepAside(const GameEntity& cell, engine::Rect part);
     /// Ends the way back, wherever it has come to. Answers whether there was one.
-    bool StayAside();
+    bool StayAside() { return wayBack_.Kill(); }
     /// Back to where it stood before it stepped aside, unless something else has moved it since. If a button has
     /// brought the player to a cell that he could not tap from there, the selected one stays where he can.
     void StepBack(const GameEntity* brought, const GameEntity* selected);
     /// Ends a move, wherever it has come to. Answers whether there was one.
-    bool Halt();
+    bool Halt() { return moveTween_.Kill(); }
     /// By itself, to some place.
     bool IsMoving() const { return moveTween_.IsPlaying(); }
     /// Rises while the player moves the map himself.

@@ -10,7 +10,6 @@
 #include "game/lib/GridExt.h"
 #include "game/map/HexCell3D.h"
 #include "game/rules/frame/System.h"
-#include "game/rules/land/TerrainTools.h"
 
 namespace game {
 

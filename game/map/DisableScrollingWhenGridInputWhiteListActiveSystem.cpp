@@ -1,5 +1,4 @@
 #include "game/entities/Contexts.h"
-#include "game/entities/ContextsExt.h"
 #include "game/entities/InputContext.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/rules/frame/System.h"

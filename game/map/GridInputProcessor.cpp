@@ -13,8 +13,6 @@
 #include "game/rules/building/GameRules.h"
 #include "game/rules/frame/System.h"
 #include "game/rules/land/ClaimCommand.h"
-#include "game/rules/land/LandConnectors.h"
-#include "game/rules/villages/VillageTools.h"
 
 namespace game {
 namespace {
@@ -92,10 +90,8 @@ bool GridInputProcessor::Collect(HexCoord pos) {
 
 void GridInputProcessor::Select(HexCoord pos) {
     InputContext& input = *contexts_.input;
-    ViewModelContext& viewModel = *contexts_.viewModel;
     const bool isSelected = input.hasSelectedGridCell() && input.selectedGridCell().CellPos == pos;
-    const bool isPlacing = viewModel.hasSelectedBuildTypeForConstruction() &&
-                           viewModel.selectedBuildTypeForConstruction().Type != BuildingType::Count;
+    const bool isPlacing = ViewModelContextExt::GetBuildingToPlace(*contexts_.viewModel) != BuildingType::Count;
     if (isSelected && !isPlacing) {
         input.RemoveSelectedGridCell();
     } else {

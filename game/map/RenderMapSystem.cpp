@@ -14,7 +14,6 @@
 #include "game/lib/ObjectPoolGo.h"
 #include "game/map/HexCell3D.h"
 #include "game/rules/frame/System.h"
-#include "game/rules/land/TerrainTools.h"
 
 namespace game {
 

@@ -1,6 +1,5 @@
 #include "game/entities/AppStateContext.h"
 #include "game/entities/Contexts.h"
-#include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameEventsContext.h"
 #include "game/entities/GridEntityExt.h"

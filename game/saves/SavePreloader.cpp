@@ -1,7 +1,6 @@
 #include "game/saves/SavePreloader.h"
 
 #include "engine/base/Workers.h"
-#include "game/saves/SaveGame.h"
 
 namespace game {
 

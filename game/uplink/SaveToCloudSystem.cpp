@@ -9,6 +9,7 @@
 #include "engine/storage/Preferences.h"
 #include "engine/time/Clock.h"
 #include "game/entities/AppStateContext.h"
+#include "game/entities/ComponentTexts.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
@@ -19,8 +20,8 @@
 #include "game/lib/Logger.h"
 #include "game/lib/Notices.h"
 #include "game/lib/Text.h"
-#include "game/rules/frame/IdleTimeCalculator.h"
 #include "game/rules/frame/System.h"
+#include "game/rules/frame/TimeTools.h"
 #include "game/rules/stash/Purchases.h"
 #include "game/rules/stash/TransactionTools.h"
 #include "game/saves/ConsentWrapper.h"
@@ -53,12 +54,6 @@ void LogResult(std::string_view result, std::string_view exception) {
     if (!exception.empty()) Logger::Exception(std::runtime_error(std::string(exception)));
 }
 
-/// The rules' clock where there is one.
-engine::DateTimeOffset TrustedNow(Contexts& contexts) {
-    if (!contexts.appState->hasNtpTimeHandler()) return engine::Clock::Main().Now();
-    return contexts.appState->ntpTimeHandler().TimeCalculator->GetCurrentTimeClamped();
-}
-
 /// Also when the clock was set back a little since; a time that is far ahead was never true.
 bool IsLessThanADayAgo(engine::DateTimeOffset time, engine::DateTimeOffset now) {
     return std::abs((now - time).TotalSeconds()) < kDay;
@@ -74,10 +69,8 @@ bool IsStoredThere() {
 bool IsUploadedForToday(Contexts& contexts) {
     if (!IsStoredThere() || !contexts.gameMetaState->hasSaveGameInfo()) return false;
     // That is the backend's time, and the device's clock may be days behind it.
-    AppStateContext& app = *contexts.appState;
-    return IsLessThanADayAgo(
-        contexts.gameMetaState->saveGameInfo().CloudSaveTime,
-        app.hasNtpTimeHandler() ? app.ntpTimeHandler().TimeCalculator->GetCurrentTime() : engine::Clock::Main().Now());
+    return IsLessThanADayAgo(contexts.gameMetaState->saveGameInfo().CloudSaveTime,
+                             ContextsExt::GetCheckedTime(contexts).value_or(engine::Clock::Main().Now()));
 }
 
 /// Whether a server lacks something that the player has done.
@@ -290,14 +283,14 @@ void SaveToCloudSystem::OnOutOfSync(const SaveGameResponseData& answer) {
 
 void SaveToCloudSystem::OnAccepted(const SaveGameResponseData& answer) {
     if (answer.Checkpoint) {
-        Logger::Debug(Format("Applying checkpoint {0}", answer.Checkpoint->CpId));
+        Logger::Debug("Applying checkpoint " + TextOf(*answer.Checkpoint));
         TransactionTools::ApplyCheckpoint(*contexts_.gameMetaState, *answer.Checkpoint);
     }
     Logger::Debug("Server saved game with vcode " + answer.VersionCode);
     SaveGameInfo& info = GameSaveSystem::EnsureSaveGameInfo(contexts_);
     info.VersionId = answer.VersionCode;
     info.LastUploads[SaveGameTools::GetDeviceId()] = answer.VersionCode;
-    info.CloudSaveTime = TrustedNow(contexts_);
+    info.CloudSaveTime = ContextsExt::GetCheckedTimeClamped(contexts_).value_or(engine::Clock::Main().Now());
     if (wish_ == Wish::Asked) SaveGameInfoExt::AddToSaveHistory(info, info.CloudSaveTime);
     info.UnsentActs = std::max(0, info.UnsentActs - sentActs_);
     notBefore_ = 0;
@@ -337,15 +330,14 @@ void SaveToCloudSystem::UploadProblemSavegame(Contexts* contexts, const Problem&
 
 void SaveToCloudSystem::UploadGovernorQuestSavegame(Contexts& contexts, bool success,
                                                     OrderedMap<std::string, AnyValue> data) {
-    const std::string json = GameSaveSystem::InstantSaveToJsonNoTamperProtection(contexts);
+    std::string json = GameSaveSystem::InstantSaveToJsonNoTamperProtection(contexts);
     if (json.empty()) return;
     using Type = ErrorSaveRequestData::Type;
-    auto report = std::make_shared<ErrorSaveRequestData>();
-    report->SaveGameData = CreateSaveRequest(CompressionUtil::CompressToBase64(json), 0, &contexts);
-    report->Reason = success ? "TooEasy" : "TooHard";
-    report->ErrorType = success ? Type::GovernorEasy : Type::GovernorHard;
+    const auto report = MakeReport(&contexts, {.type = success ? Type::GovernorEasy : Type::GovernorHard,
+                                               .reason = success ? "TooEasy" : "TooHard",
+                                               .json = std::move(json)});
     report->Data = std::move(data);
-    Uplink::Instance()->Queue().AddRequest(RequestType::ErrorSave, std::move(report));
+    Uplink::Instance()->Queue().AddRequest(RequestType::ErrorSave, report);
 }
 
 SYSTEM(SaveToCloudSystem)

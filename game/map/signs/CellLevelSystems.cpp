@@ -9,7 +9,7 @@
 #include "game/entities/RenderContext.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/entities/ViewModelTools.h"
-#include "game/map/signs/CellLevelView.h"
+#include "game/map/signs/SignsOfCell.h"
 #include "game/rules/frame/System.h"
 
 namespace game {
@@ -174,7 +174,7 @@ private:
     void Update(HexCoord place) {
         const GameEntity* cell = GridEntityExt::GetGridEntitySafe(*contexts_.game, place);
         ViewModelEntity* model = cell ? ViewModelTools::GetViewModel(*contexts_.viewModel, *cell) : nullptr;
-        CellLevelView* badge = model && model->hasCellLevelViewLink() ? model->cellLevelViewLink().View.Get() : nullptr;
+        CellLevelView* badge = model ? BadgeOf(*model) : nullptr;
         if (!badge) return;
         Boost status = Boost::None;
         for (const GameEntity* boost : contexts_.game->GetEntitiesWithGridPosition(place)) {

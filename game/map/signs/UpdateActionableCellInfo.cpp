@@ -5,7 +5,6 @@
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/entities/ViewModelTools.h"
-#include "game/rules/building/BuildingPrices.h"
 #include "game/rules/building/CellRules.h"
 #include "game/rules/building/GameRules.h"
 #include "game/rules/economy/EconomyUtils.h"

@@ -36,19 +36,15 @@ bool BuildCommand::IsAllowed(Contexts& contexts, const GameEntity& cell, Buildin
     return !replaces || present == BuildingType::Settlement || forceReplace;
 }
 
-bool BuildCommand::CanBuild(Contexts& contexts, const GameEntity& cell, BuildingType type, bool forceReplace) {
-    if (!IsAllowed(contexts, cell, type, forceReplace)) return false;
-    const int nextLevel = EconomyUtils::DetermineNextLevel(cell, type);
-    return BalanceTools::GetPurchasableLevels(type, nextLevel, 1, contexts) > 0 &&
-           EconomyUtils::CanPayFromGlobal(*contexts.game, EconomyUtils::BuildCost(cell, type, nextLevel, 1, contexts));
-}
-
 bool BuildCommand::CanOffer(Contexts& contexts, const GameEntity* cell, BuildingType type) {
     return cell && GridEntityExt::GetBuildingType(cell) != type && IsAllowed(contexts, *cell, type, true);
 }
 
 bool BuildCommand::CanPlace(Contexts& contexts, const GameEntity* cell, BuildingType type) {
-    return cell && GridEntityExt::GetBuildingType(cell) != type && CanBuild(contexts, *cell, type, true);
+    if (!CanOffer(contexts, cell, type)) return false;
+    const int nextLevel = EconomyUtils::DetermineNextLevel(*cell, type);
+    return BalanceTools::GetPurchasableLevels(type, nextLevel, 1, contexts) > 0 &&
+           EconomyUtils::CanPayFromGlobal(*contexts.game, EconomyUtils::BuildCost(*cell, type, nextLevel, 1, contexts));
 }
 
 bool BuildCommand::CanOrder(Contexts& contexts, BuildingType type) {

@@ -8,14 +8,12 @@ class GameEntity;
 
 /// May this be built? All answers come from the rules:
 /// - the rules, `GameRules::IsBuildingAllowed`, name all that is in the way. Texts that tell why ask them.
-/// - the command does what IsAllowed and CanBuild say. Whoever sends a BuildInputCommand by himself asks these.
+/// - the command does what IsAllowed says, if that can be paid. Whoever sends a BuildInputCommand by himself asks it.
 /// - a button for the selected cell asks one of the others whether it can be pressed.
 namespace BuildCommand {
 
 /// Whatever it costs. Another building is only replaced by force.
 bool IsAllowed(Contexts& contexts, const GameEntity& cell, BuildingType type, bool forceReplace);
-/// Whether it would begin now.
-bool CanBuild(Contexts& contexts, const GameEntity& cell, BuildingType type, bool forceReplace);
 
 /// Whether another building than the present one could stand there, whatever it costs. Before one is replaced the
 /// player is asked.

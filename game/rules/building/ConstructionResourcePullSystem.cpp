@@ -11,7 +11,6 @@
 #include "game/lib/BuildingTypeTools.h"
 #include "game/rules/building/CellRules.h"
 #include "game/rules/building/ConstructionExtension.h"
-#include "game/rules/building/GameRules.h"
 #include "game/rules/economy/EconomyUtils.h"
 #include "game/rules/frame/System.h"
 

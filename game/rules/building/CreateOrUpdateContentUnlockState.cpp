@@ -5,15 +5,12 @@
 
 namespace game {
 
-/// Sees to it that every building and terrain has a state, also those that are younger than the player's save, and that
-/// the stash can remember what the player has seen.
+/// Sees to it that every building and terrain has a state, also those that are younger than the player's save.
 class CreateOrUpdateContentUnlockState : public IInitializeSystem {
 public:
     explicit CreateOrUpdateContentUnlockState(Contexts& contexts) : meta_(*contexts.gameMetaState) {}
 
     void Initialize() override {
-        constexpr int kNothingSeen = -1;
-        if (!meta_.hasShopState()) meta_.SetShopState(kNothingSeen, kNothingSeen);
         if (!meta_.hasContentLockState()) return GameRules::CreateInitialContentLockState(meta_);
         ContentLockState state = meta_.contentLockState();
         for (const auto& [type, name] : EnumNames<BuildingType>::entries) state.LockState[type];

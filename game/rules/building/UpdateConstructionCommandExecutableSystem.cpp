@@ -11,7 +11,6 @@
 #include "game/rules/building/GameRules.h"
 #include "game/rules/economy/EconomyUtils.h"
 #include "game/rules/frame/System.h"
-#include "game/rules/villages/VillageTools.h"
 
 namespace game {
 

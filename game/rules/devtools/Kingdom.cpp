@@ -12,7 +12,6 @@
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
 #include "game/lib/BuildingTypeTools.h"
-#include "game/lib/GridExt.h"
 #include "game/rules/building/BuildingPrices.h"
 #include "game/rules/building/GameRules.h"
 #include "game/rules/devtools/KingdomGovernors.h"

@@ -4,7 +4,6 @@
 #include "game/content/BalanceTools.h"
 #include "game/entities/CacheContext.h"
 #include "game/entities/CellStateChangeGroupObserver.h"
-#include "game/entities/CellStateTools.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"

@@ -8,7 +8,6 @@
 #include "game/rules/frame/System.h"
 #include "game/rules/land/Frontier.h"
 #include "game/rules/land/LandConnectors.h"
-#include "game/rules/land/TerrainTools.h"
 #include "game/rules/research/TechStateTools.h"
 
 namespace game {

@@ -15,7 +15,6 @@
 #include "game/entities/ResourceCollectorsContext.h"
 #include "game/lib/Logger.h"
 #include "game/lib/ResourceTools.h"
-#include "game/lib/Text.h"
 #include "game/rules/economy/EconomyUtils.h"
 #include "game/rules/economy/network/EconomyResult.h"
 #include "game/rules/stash/Boosters.h"

@@ -9,7 +9,6 @@
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
-#include "game/lib/BuildingTypeTools.h"
 #include "game/rules/economy/TransportCapacity.h"
 #include "game/rules/frame/System.h"
 

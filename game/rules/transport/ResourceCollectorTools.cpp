@@ -10,7 +10,6 @@
 #include "game/entities/ViewModelContext.h"
 #include "game/lib/ResourceTools.h"
 #include "game/rules/economy/EconomyUtils.h"
-#include "game/rules/transport/ResourceCollectorExtensions.h"
 
 namespace game {
 namespace {

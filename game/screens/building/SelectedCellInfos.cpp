@@ -8,7 +8,6 @@
 #include "game/entities/GridEntityExt.h"
 #include "game/entities/InputContext.h"
 #include "game/entities/ViewModelContext.h"
-#include "game/lib/BuildingTypeTools.h"
 #include "game/lib/EnumNames.h"
 #include "game/lib/Logger.h"
 #include "game/lib/ResourceTools.h"

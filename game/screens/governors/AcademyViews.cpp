@@ -7,7 +7,6 @@
 #include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GridEntityExt.h"
-#include "game/entities/ResourceCollectorsContext.h"
 #include "game/lib/NumberExt.h"
 #include "game/lib/Text.h"
 #include "game/lib/TimeSpanExt.h"

@@ -12,7 +12,6 @@
 #include "game/lib/Localisation.h"
 #include "game/lib/SceneObjectExt.h"
 #include "game/lib/Text.h"
-#include "game/rules/governors/GovernorClassExt.h"
 #include "game/rules/research/TechStateTools.h"
 #include "game/screens/governors/GovernorAssetProvider.h"
 #include "game/widgets/Res.h"

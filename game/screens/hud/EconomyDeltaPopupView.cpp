@@ -1,7 +1,6 @@
 #include <cmath>
 
 #include "engine/time/Clock.h"
-#include "engine/ui/Canvas.h"
 #include "engine/ui/Label.h"
 #include "engine/ui/Registered.h"
 #include "game/entities/Contexts.h"

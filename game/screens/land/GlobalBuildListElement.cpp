@@ -142,7 +142,7 @@ void GlobalBuildListElement::SetBuildInfoEntity(const GlobalBuildInfo::Entry& en
     side_->SetActive(lock.empty());
     reason_->SetText(lock);
     ShowCost(before);
-    build_->SetInteractable(isPossible && BuildCommand::CanBuild(contexts, *cell, entry.Type, true));
+    build_->SetInteractable(BuildCommand::CanPlace(contexts, cell, entry.Type));
     const bool isNew = IsNotYetSeen(entry.Type);
     Slide(isPossible && entry.LockState == ContentLock::Unlocked && !isNew);
     acknowledge_->Object().SetActive(isNew);

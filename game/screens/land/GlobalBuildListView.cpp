@@ -2,6 +2,7 @@
 #include "engine/ui/Rows.h"
 #include "engine/ui/ScrollView.h"
 #include "game/entities/Contexts.h"
+#include "game/entities/ContextsExt.h"
 #include "game/entities/GameContext.h"
 #include "game/entities/GameMetaStateContext.h"
 #include "game/entities/GridEntityExt.h"
@@ -131,9 +132,7 @@ private:
             if (rows_.At(i).Type() == type) rows_.At(i).Choice().SetOn(true);
     }
     static BuildingType Chosen() {
-        ViewModelContext& models = *Contexts::sharedInstance().viewModel;
-        return models.hasSelectedBuildTypeForConstruction() ? models.selectedBuildTypeForConstruction().Type
-                                                            : BuildingType::Count;
+        return ViewModelContextExt::GetBuildingToPlace(*Contexts::sharedInstance().viewModel);
     }
 
     void ShowChoice() {

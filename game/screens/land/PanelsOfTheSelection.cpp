@@ -23,10 +23,7 @@ protected:
     static bool IsVillageInSight(const GameEntity* cell) {
         return GameRules::IsNeutralVillageCenter(cell) && !cell->isHidden();
     }
-    bool IsEditingMap() {
-        return contexts_.viewModel->hasGameUiMode() &&
-               contexts_.viewModel->gameUiMode().Value == GameUiMode_Mode::MapEdit;
-    }
+    bool IsEditingMap() { return ViewModelContextExt::GetUiMode(*contexts_.viewModel) == GameUiMode_Mode::MapEdit; }
     Contexts& contexts_;
 
 private:
@@ -126,10 +123,7 @@ private:
                               !GameRules::IsNeutralVillageCenter(cell) && GameRules::IsUpgradableBuilding(type);
         if (hasPanel) UiController::Instance()->ShowUpgradeView(0);
     }
-    bool IsPlacing() {
-        return contexts_.viewModel->hasSelectedBuildTypeForConstruction() &&
-               contexts_.viewModel->selectedBuildTypeForConstruction().Type != BuildingType::Count;
-    }
+    bool IsPlacing() { return ViewModelContextExt::GetBuildingToPlace(*contexts_.viewModel) != BuildingType::Count; }
 };
 SYSTEM(OpenUpgradeMenuOnGridSelectionSystem)
 

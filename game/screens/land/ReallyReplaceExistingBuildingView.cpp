@@ -65,8 +65,7 @@ private:
         if (!IsActiveAndEnabled()) return;  // a second answer would take the land as well
         const GameEntity* cell = target_.Get();
         UiController* ui = UiController::Instance();
-        if (!cell || GridEntityExt::GetBuildingType(cell) != old_ ||
-            !BuildCommand::CanBuild(contexts, *cell, new_, true))
+        if (GridEntityExt::GetBuildingType(cell) != old_ || !BuildCommand::CanPlace(contexts, cell, new_))
             return ui->Close(*this);
         const HexCoord place = GridEntityExt::GetCellPosition(*cell);
         contexts.input->ReplaceSelectedGridCell(place);

@@ -1,7 +1,6 @@
 #include "engine/time/Clock.h"
 #include "engine/tween/Tween.h"
 #include "engine/ui/Registered.h"
-#include "engine/ui/Rows.h"
 #include "engine/ui/ScrollView.h"
 #include "game/content/BalanceTools.h"
 #include "game/content/Prestige.h"

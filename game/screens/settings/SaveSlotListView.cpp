@@ -11,7 +11,6 @@
 #include "game/lib/Analytics.h"
 #include "game/lib/NumberExt.h"
 #include "game/lib/Text.h"
-#include "game/rules/quests/CreateNewQuestsSystem.h"
 #include "game/saves/SaveGameTools.h"
 #include "game/uplink/HardReset.h"
 #include "game/uplink/SaveToCloudSystem.h"

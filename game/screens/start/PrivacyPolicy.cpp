@@ -1,5 +1,4 @@
 // The first thing a new player sees.
-#include "engine/base/Log.h"
 #include "engine/scene/Scenes.h"
 #include "engine/storage/Preferences.h"
 #include "engine/ui/Label.h"

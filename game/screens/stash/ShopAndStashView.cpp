@@ -1,4 +1,3 @@
-#include "engine/ui/Box.h"
 #include "engine/ui/Registered.h"
 #include "game/entities/Contexts.h"
 #include "game/rules/stash/Boosters.h"

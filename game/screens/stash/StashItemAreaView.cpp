@@ -21,7 +21,6 @@
 #include "game/screens/stash/InventoryItemView.h"
 #include "game/screens/stash/OpenChestAnimationView.h"
 #include "game/widgets/DisableOtherIfOneToggleActive.h"
-#include "game/widgets/ScrollViewExt.h"
 
 namespace game {
 namespace {

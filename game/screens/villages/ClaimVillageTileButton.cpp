@@ -1,4 +1,3 @@
-// Buttons of the panels that do something with the selected cell.
 #include "engine/ui/Registered.h"
 #include "engine/ui/Selectable.h"
 #include "game/entities/CellStateTools.h"
