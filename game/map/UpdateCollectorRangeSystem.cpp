@@ -73,8 +73,9 @@ private:
         if (mode == Mode::Destroy) return BeginToBlink(*cell);
         reach_ = Reach(*cell);
         const bool isPlacing = mode == Mode::BuildLocationHighlight && type_ != BuildingType::Count;
-        // A village's own workshops and stores reach nothing, but are lit themselves.
-        const bool servesTiles = cell->hasLevel() && BalanceTools::BuildingCollectionDistance(type_) > 0;
+        // A village's own workshops and stores reach nothing, but are lit themselves. Those in the fog stay unknown.
+        const bool servesTiles =
+            cell->hasLevel() && !cell->isHidden() && BalanceTools::BuildingCollectionDistance(type_) > 0;
         if (!isPlacing && !servesTiles) return Forget();
         Tell();
         if (reach_ > 0) BeginToGrow(*cell);

@@ -19,6 +19,7 @@ namespace {
 
 using namespace engine;
 using testing::ElementsAre;
+using testing::IsEmpty;
 
 constexpr float kClaimable = -0.7f, kLocked = -1.65f;
 
@@ -135,6 +136,9 @@ TEST_F(MapViewTests, ASelectedWorkshopLightsTheLandThatItReaches) {
                                                      : std::vector<HexCoord>{};
     };
     EXPECT_THAT(lit(), ElementsAre(HexCoord::East)) << "a village's own";
+    sawmill.isHidden(true);
+    EXPECT_THAT(lit(), IsEmpty()) << "in the fog";
+    sawmill.isHidden(false);
     sawmill.isPlayerOwned(true);
     EXPECT_THAT(lit(), ElementsAre(HexCoord::East, HexCoord::Zero)) << "the player's, beside his castle";
 }
