@@ -10,6 +10,7 @@
 #include "game/entities/ContextsExt.h"
 #include "game/entities/ResourceCollectorsContext.h"
 #include "game/entities/ViewModelContext.h"
+#include "game/lib/Localisation.h"
 #include "game/lib/NumberExt.h"
 #include "game/rules/boosts/BoostFactors.h"
 #include "game/rules/devtools/Kingdom.h"
@@ -98,6 +99,8 @@ protected:
 /// With WAINWRIGHT_PICTURES=FOLDER the pictures are kept, for the eye.
 TEST_F(PanelPages, FitIntoAnyWindow) {
     const char* folder = std::getenv("WAINWRIGHT_PICTURES");
+    Localisation::Main().SetCurrent("de");  // has the longer words
+    Of(BuildingType::Bakery).ReplaceLevel(3990);
     Open();
     auto* pages = panel->GetInChildren<engine::Pages>();
     for (const GameEntity* building : Buildings()) {
@@ -122,6 +125,7 @@ TEST_F(PanelPages, FitIntoAnyWindow) {
             }
         }
     }
+    Localisation::Main().SetCurrent("en");
 }
 
 TEST_F(PanelPages, TellWhatTheEconomySays) {
