@@ -66,6 +66,8 @@ void PlugInBackend() {
 void Start(const Options& options) {
     const bool isPlayed = !options.headless && options.frames == 0 && options.script.empty() && options.show.empty() &&
                           !options.startsAnew;
+    // At once: should this start end early, the next one knows of no damage.
+    game::SaveGameTools::TakeFromDamagedPreferences();
     PlugInBackend();
     if (server) game::BackendChoice::Choose(*server);
     // A server has a time of its own, by which the player's other machines go.

@@ -92,7 +92,9 @@ void SaveGameTools::PutAsideNewest() {
 
 void SaveGameTools::TakeFromDamagedPreferences() {
     std::string save = Stored().DamagedText(kSave);
-    if (!save.empty()) Stored().SetString(kSave, std::move(save));
+    if (save.empty()) return;
+    Stored().SetString(kSave, std::move(save));
+    Stored().Save();
 }
 
 std::string SaveGameTools::OlderSave() {

@@ -170,7 +170,6 @@ engine::Routine LoadMainScene::TellOfUnfinishedSave() {
 
 engine::Routine LoadMainScene::TellOfDamage() {
     if (!engine::Preferences::Main().WereDamaged()) co_return;
-    SaveGameTools::TakeFromDamagedPreferences();
     const engine::RoutineId telling =
         StartRoutine(Explain(T("Label/DamagedPreferences", engine::Files::DataFolder().string())));
     co_await engine::Finished(telling);

@@ -178,6 +178,7 @@ TEST_F(Saves, TheOnlyOneIsTakenFromDamagedPreferences) {
     engine::Preferences::Main().Open(file);
     ASSERT_FALSE(SaveGameTools::HasSaveGame());
     SaveGameTools::TakeFromDamagedPreferences();
+    engine::Preferences::Main().Open(file);  // the next start
     EXPECT_EQ(StoredGame().contexts.gameMetaState->prestige().Value, 7);
 }
 
