@@ -3,7 +3,6 @@
 #include "game/entities/CellStateTools.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/ContextsExt.h"
-#include "game/entities/GridEntityExt.h"
 #include "game/entities/ViewModelContext.h"
 #include "game/entities/ViewModelTools.h"
 #include "game/rules/villages/VillageTools.h"

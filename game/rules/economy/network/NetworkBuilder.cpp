@@ -6,7 +6,6 @@
 #include "game/content/Production.h"
 #include "game/entities/Contexts.h"
 #include "game/entities/GameContext.h"
-#include "game/entities/GridEntityExt.h"
 #include "game/lib/Logger.h"
 #include "game/rules/economy/EconomyUtils.h"
 #include "game/rules/research/TechStateTools.h"
