@@ -249,7 +249,7 @@ bool LoadMainScene::TestFreeSpace() {
     const bool written = engine::Files::Write(file, noise);
     const auto needed = static_cast<int>((engine::Clock::Main().RealTimeNow() - began) * 1000);
     engine::Files::Delete(file);
-    if (written) Logger::Debug(Format("Disk space test successful for {0}. Needed {1} ms", file.string(), needed));
+    if (written) Logger::Debug(Format("Disk space test successful for {0}. Needed {1} ms", name, needed));
     return written;
 }
 
