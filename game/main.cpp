@@ -66,7 +66,7 @@ void PlugInBackend() {
 void Start(const Options& options) {
     const bool isPlayed = !options.headless && options.frames == 0 && options.script.empty() && options.show.empty() &&
                           !options.startsAnew;
-    // At once: should this start end early, the next one knows of no damage.
+    // Before the preferences are written for the first time: the damaged file goes then.
     game::SaveGameTools::TakeFromDamagedPreferences();
     PlugInBackend();
     if (server) game::BackendChoice::Choose(*server);

@@ -179,7 +179,7 @@ void Preferences::Open(std::filesystem::path file) {
     }
     values_ = std::move(contents.values);
     damaged_ = std::move(contents.damaged);
-    if (changed_) Save();
+    if (changed_ && damaged_.empty()) Save();  // its damaged texts would go with the file
 }
 
 /// Keeps the damaged file under another name too; it stays in its place until a whole one is put there.

@@ -92,9 +92,7 @@ void SaveGameTools::PutAsideNewest() {
 
 void SaveGameTools::TakeFromDamagedPreferences() {
     std::string save = Stored().DamagedText(kSave);
-    if (save.empty()) return;
-    Stored().SetString(kSave, std::move(save));
-    Stored().Save();
+    if (!save.empty()) Stored().SetString(kSave, std::move(save));
 }
 
 std::string SaveGameTools::OlderSave() {

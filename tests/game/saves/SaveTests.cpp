@@ -175,10 +175,10 @@ TEST_F(Saves, TheOnlyOneIsTakenFromDamagedPreferences) {
     bytes[bytes.rfind('\n', bytes.find(" save2=")) + 1] ^= 1;  // in the entry's checksum
     engine::Files::Write(file, bytes);
     engine::Files::Delete(file.string() + ".old");
+    engine::Preferences::Main().Open(file);  // by a start that ended at once
     engine::Preferences::Main().Open(file);
     ASSERT_FALSE(SaveGameTools::HasSaveGame());
     SaveGameTools::TakeFromDamagedPreferences();
-    engine::Preferences::Main().Open(file);  // the next start
     EXPECT_EQ(StoredGame().contexts.gameMetaState->prestige().Value, 7);
 }
 
