@@ -115,9 +115,10 @@ std::string TimeSpanExtension::ToSingleUnitTimeStringLong(TimeSpan duration) {
     return SingleUnit(duration.TotalSeconds(), 1.5, CurrentUnits().full, " ", "#", ".#");
 }
 
-void TimeSpanExtension::AppendEtaString(std::string& text, double seconds, bool withPrefix) {
+void TimeSpanExtension::AppendEtaString(std::string& text, double seconds, bool withPrefix,
+                                        std::string (*timeText)(TimeSpan)) {
     if (withPrefix) text += T("Label/ETA") + ": ";
-    text += seconds <= AYearInSeconds ? ToNiceTimeString(TimeSpan::FromSeconds(seconds)) : ">1 " + T("Label/Year");
+    text += seconds <= AYearInSeconds ? timeText(TimeSpan::FromSeconds(seconds)) : ">1 " + T("Label/Year");
 }
 
 }  // namespace game

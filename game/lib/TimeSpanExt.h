@@ -28,6 +28,7 @@ std::string ToSingleUnitTimeString(engine::TimeSpan duration, DaysFrom daysFrom 
 std::string ToSingleUnitTimeStringLong(engine::TimeSpan duration);
 
 /// "ETA: 04h 05m", or "ETA: >1 year"
-void AppendEtaString(std::string& text, double seconds, bool withPrefix);
+void AppendEtaString(std::string& text, double seconds, bool withPrefix,
+                     std::string (*timeText)(engine::TimeSpan) = ToNiceTimeString);
 
 }  // namespace game::TimeSpanExtension

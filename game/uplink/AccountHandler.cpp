@@ -84,7 +84,7 @@ void AccountHandler::OnLoginResult(bool success, const std::string& error) {
     Logger::Debug(std::string("Gplay Id Auth Code: ") + (service.ServerAuthCode().empty() ? "EMPTY" : ""));
     Logger::Debug("Gplay User Id: " + service.UserId());
     if (success) {
-        OnGotAccessToken(kProvider, SignInService::Current()->ServerAuthCode());
+        OnGotAccessToken(kProvider, service.ServerAuthCode());
     } else if (error.find("canceled") != std::string::npos) {
         StoreCode(kSignedOut);
     }

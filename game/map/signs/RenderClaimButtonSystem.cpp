@@ -10,7 +10,6 @@
 #include "game/entities/ViewModelContext.h"
 #include "game/lib/NumberExt.h"
 #include "game/lib/ObjectPool.h"
-#include "game/lib/Text.h"
 #include "game/lib/TimeSpanExt.h"
 #include "game/map/signs/ClaimButtonView.h"
 #include "game/rules/economy/EconomyUtils.h"
@@ -18,19 +17,6 @@
 #include "game/widgets/Res.h"
 
 namespace game {
-
-namespace {
-
-constexpr auto kYear = static_cast<double>(TimeSpanExtension::AYearInSeconds);
-
-/// In fewer units than elsewhere: signs are small.
-std::string TimeText(double seconds) {
-    return T("Label/ETA") + ": " +
-           (seconds > kYear ? ">1 " + T("Label/Year")
-                            : TimeSpanExtension::ToNiceShortTimeString(engine::TimeSpan::FromSeconds(seconds)));
-}
-
-}  // namespace
 
 bool ClaimButtonView::HideEtaAndPrice = false;
 
@@ -68,6 +54,7 @@ void ClaimButtonView::EstimateEta() {
     if (isFree_ || HideEtaAndPrice) return;
     const double eta = EconomyUtils::ProductionTimeEstimate(Contexts::sharedInstance(), cost_).seconds;
     if (!std::isfinite(eta) || eta <= 0) return;
+    constexpr auto kYear = static_cast<double>(TimeSpanExtension::AYearInSeconds);
     targetEta_ = eta > kYear ? kYear + 100 : std::nearbyint(eta);  // easing ends above a year
 }
 
@@ -88,7 +75,10 @@ void ClaimButtonView::ShowText() {
         if (text.empty()) text = "<sprite name=plus>";
     } else if (kind_ != Kind::Bandits) {
         text += price_;
-        if (shownEta_ > 0) text += "\n<size=-8>" + TimeText(shownEta_);
+        if (shownEta_ > 0) {
+            text += "\n<size=-8>";
+            TimeSpanExtension::AppendEtaString(text, shownEta_, true, TimeSpanExtension::ToNiceShortTimeString);
+        }
     }
     if (text_.Set(text, style)) Repaint();
 }
