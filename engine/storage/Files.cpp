@@ -47,6 +47,20 @@ bool WriteAndSync(const fs::path& file, std::string_view bytes, Files::Readers r
     return target.Number() >= 0 && WriteAll(target.Number(), bytes) && fsync(target.Number()) == 0;
 }
 
+void Sync(const fs::path& place) {
+    const Descriptor opened(place, O_RDONLY);
+    if (opened.Number() >= 0) fsync(opened.Number());
+}
+
+/// Answers whether all of the copy is on the disk. Without fs::copy_file, which fails on a USB stick that others own:
+/// it sets the mode, too.
+bool Copy(const fs::path& file, const fs::path& other) try {
+    const auto bytes = Files::Read(file);
+    return bytes && WriteAndSync(other, *bytes, Files::Readers::OwnerAlone);
+} catch (const std::exception&) {
+    return false;
+}
+
 fs::path Beside(fs::path file, const char* ending) { return file += ending; }
 
 /// A device or a pipe, which would be gone with a file in its place. So would /dev/stdout, a link into /proc that may
@@ -132,10 +146,7 @@ bool Files::WriteKeepingOld(const fs::path& file, std::string_view bytes, const 
     const std::string ending = "." + std::to_string(getpid()) + "-" + std::to_string(++number) + kUnfinished;
     const fs::path fresh = Beside(file, ending.c_str());
     bool done = !IsNoPlaceForFiles(file) && WriteAndSync(fresh, bytes, readers);
-    if (done && !old.empty()) {
-        fs::remove(old, error);
-        fs::create_hard_link(file, old, error);  // fails for the first file, which has no older one
-    }
+    if (done && !old.empty()) KeepAs(file, old);
     done = done && rename(fresh.c_str(), file.c_str()) == 0;
     if (!done) {
         const std::string reason = strerror(errno);
@@ -144,9 +155,18 @@ bool Files::WriteKeepingOld(const fs::path& file, std::string_view bytes, const 
         return false;
     }
     if (IsNews(file, true)) Log::Information("Could write " + file.string() + " again");
-    const Descriptor folder(file.has_parent_path() ? file.parent_path() : fs::path("."), O_RDONLY | O_DIRECTORY);
-    if (folder.Number() >= 0) fsync(folder.Number());
+    Sync(file);  // on a USB stick it is empty for as long as only its folder is synced
+    Sync(file.has_parent_path() ? file.parent_path() : fs::path("."));
     return true;
+}
+
+void Files::KeepAs(const fs::path& file, const fs::path& other) {
+    std::error_code error;
+    fs::remove(other, error);
+    fs::create_hard_link(file, other, error);
+    if (!error) return;
+    // On many USB sticks a file has one name only. Half a copy helps nobody.
+    if (!Copy(file, other)) fs::remove(other, error);
 }
 
 bool Files::Delete(const fs::path& file) {

@@ -23,6 +23,8 @@ enum class Readers { All, OwnerAlone };
 /// Like Write, and the file as it was before goes on under the other name.
 bool WriteKeepingOld(const std::filesystem::path& file, std::string_view bytes, const std::filesystem::path& old,
                      Readers readers = Readers::All);
+/// The file, if there is one, goes on under another name, too, whatever takes its place. What had that name is gone.
+void KeepAs(const std::filesystem::path& file, const std::filesystem::path& other);
 /// Answers whether there was such a file and it is gone.
 bool Delete(const std::filesystem::path& file);
 /// The ending of what is being written. Nobody else uses it: a player may keep the game among files of his own.

@@ -173,22 +173,20 @@ void Preferences::Open(std::filesystem::path file) {
         const auto old = Files::Read(Beside(file_, ".old"));
         if (!bytes && !old) return;
         // An entry that is damaged is as it was before.
-        if (old && contents.lacksEntries) contents.values.merge(Parsed(*old).values);
+        if (old && contents.lacksEntries) {
+            Contents before = Parsed(*old);
+            contents.values.merge(before.values);
+            contents.damaged.merge(before.damaged);
+        }
         ReportDamage(bytes.has_value());
         changed_ = wereDamaged_ = true;
     }
     values_ = std::move(contents.values);
     damaged_ = std::move(contents.damaged);
-    if (changed_ && damaged_.empty()) Save();  // its damaged texts would go with the file
 }
 
-/// Keeps the damaged file under another name too; it stays in its place until a whole one is put there.
 void Preferences::ReportDamage(bool isThere) const {
-    std::error_code error;
-    if (isThere) {
-        std::filesystem::remove(Beside(file_, ".damaged"), error);
-        std::filesystem::create_hard_link(file_, Beside(file_, ".damaged"), error);
-    }
+    if (isThere) Files::KeepAs(file_, Beside(file_, ".damaged"));
     Log::Error("The preferences " + file_.string() + (isThere ? " are damaged" : " are missing") +
                "; what is whole of them and of the state before them is used");
 }

@@ -91,7 +91,9 @@ void SaveGameTools::PutAsideNewest() {
 }
 
 void SaveGameTools::TakeFromDamagedPreferences() {
+    if (HasSaveGame() || !Stored().WereDamaged()) return;
     std::string save = Stored().DamagedText(kSave);
+    if (save.empty()) save = Stored().GetString(kSaveBefore);
     if (!save.empty()) Stored().SetString(kSave, std::move(save));
 }
 

@@ -27,7 +27,7 @@ struct StoredSaves {
     std::string newest, before;
 };
 StoredSaves GetStoredSaves();
-/// The preferences have lost the newest save, and knew none before it: what is left of it is tried as it is.
+/// Where damaged preferences have lost the newest save, what is left of it is tried as it is, or else the one before.
 void TakeFromDamagedPreferences();
 
 /// The newest one cannot be read: it is put aside, and the one before takes its place.

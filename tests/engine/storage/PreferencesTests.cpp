@@ -97,6 +97,17 @@ TEST_F(PreferencesTests, OnlyTheDamagedEntryIsThrownBack) {
     }
 }
 
+TEST_F(PreferencesTests, AFileGetsACopyWhereItCannotHaveTwoNames) {
+    const std::filesystem::path other = "/dev/shm/wainwright-" + std::to_string(getpid());  // not on the same disk
+    for (const char* state : {"first", "second"}) {
+        Files::Write(file, state);
+        Files::KeepAs(file, other);
+        Files::Write(file, "next");
+        EXPECT_EQ(Files::Read(other), state);
+    }
+    Files::Delete(other);
+}
+
 TEST_F(PreferencesTests, AFileThatCannotBeReadIsNoFirstStart) {
     std::filesystem::create_directories(file);
     EXPECT_THROW(Opened(), std::system_error);

@@ -165,21 +165,29 @@ TEST_F(Saves, ADamagedOneIsPutAsideForTheOneBefore) {
     EXPECT_THAT([] { StoredGame(); }, testing::ThrowsMessage<std::runtime_error>("Can't load savegame."));
 }
 
-TEST_F(Saves, TheOnlyOneIsTakenFromDamagedPreferences) {
+TEST_F(Saves, AreTakenFromDamagedPreferences) {
     {
         StoredGame game;
-        game.contexts.gameMetaState->ReplacePrestige(7);
-        game.Save();
+        for (const int prestige : {6, 7}) {
+            game.contexts.gameMetaState->ReplacePrestige(prestige);
+            game.Save();
+        }
     }
-    std::string bytes = *engine::Files::Read(file);
-    bytes[bytes.rfind('\n', bytes.find(" save2=")) + 1] ^= 1;  // in the entry's checksum
-    engine::Files::Write(file, bytes);
-    engine::Files::Delete(file.string() + ".old");
-    engine::Preferences::Main().Open(file);  // by a start that ended at once
-    engine::Preferences::Main().Open(file);
-    ASSERT_FALSE(SaveGameTools::HasSaveGame());
-    SaveGameTools::TakeFromDamagedPreferences();
-    EXPECT_EQ(StoredGame().contexts.gameMetaState->prestige().Value, 7);
+    const std::string whole = *engine::Files::Read(file), old = file.string() + ".old";
+    const size_t newest = whole.rfind('\n', whole.find(" save2=")) + 1;
+    for (const std::string& onlyFile : {file.string(), old}) {
+        for (const auto& [damaged, prestige] : {std::pair{0u, 7}, {9u, 6}}) {  // in the entry's checksum, and its kind
+            for (const std::string& name : {file.string(), old}) engine::Files::Delete(name);
+            std::string bytes = whole;
+            bytes[newest + damaged] ^= 1;
+            engine::Files::Write(onlyFile, bytes);
+            engine::Preferences::Main().Open(file);  // by a start that ended at once
+            engine::Preferences::Main().Open(file);
+            ASSERT_FALSE(SaveGameTools::HasSaveGame());
+            SaveGameTools::TakeFromDamagedPreferences();
+            EXPECT_EQ(StoredGame().contexts.gameMetaState->prestige().Value, prestige) << onlyFile << ' ' << damaged;
+        }
+    }
 }
 
 TEST_F(Saves, TheChecksumTellsWhetherTheyWereChanged) {
