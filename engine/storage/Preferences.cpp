@@ -76,7 +76,7 @@ std::string Written(const Preferences::Values& values) {
 struct Contents {
     Preferences::Values values, damaged;  // damaged texts
     bool isWhole = false;      // as it was written
-    bool lacksEntries = true;  // some could not be read
+    bool lacksEntries = true;  // as far as one can tell
 };
 
 /// Cuts the first entry off and keeps it. Answers false for one that is damaged, and leaves it.
@@ -130,7 +130,7 @@ Contents Parsed(std::string_view file) {
     const bool isSumRight = file.substr(kTitle.size(), kChecksumLength) == Checksum(rest);
     const bool isFirstVersion = isSumRight && file.starts_with(kFirstTitle);
     contents.isWhole = isFirstVersion || (isSumRight && file.starts_with(kTitle));
-    contents.lacksEntries = false;
+    contents.lacksEntries = !isSumRight;  // a cut may leave whole ones only
     while (!rest.empty()) {
         if (TakeEntry(rest, true, contents)) continue;
         if (isFirstVersion && TakeEntry(rest, false, contents)) continue;

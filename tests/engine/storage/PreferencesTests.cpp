@@ -94,6 +94,10 @@ TEST_F(PreferencesTests, OnlyTheDamagedEntryIsThrownBack) {
         }
         EXPECT_TRUE(read.WereDamaged() || thrownBack == 0);
         EXPECT_LE(thrownBack, whole[i] == '\n' ? 2 : 1) << i;
+
+        Files::Write(file, whole.substr(0, i));
+        const Preferences cut = Opened();
+        for (const char* key : {"a", "b", "c\n"}) EXPECT_TRUE(cut.Has(key)) << "cut after " << i;
     }
 }
 
