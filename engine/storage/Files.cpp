@@ -145,6 +145,7 @@ bool Files::WriteKeepingOld(const fs::path& file, std::string_view bytes, const 
     static std::atomic<int> number = 0;
     const std::string ending = "." + std::to_string(getpid()) + "-" + std::to_string(++number) + kUnfinished;
     const fs::path fresh = Beside(file, ending.c_str());
+    const Descriptor before(file, O_PATH);  // while it is open, nothing else gets its place on the disk
     bool done = !IsNoPlaceForFiles(file) && WriteAndSync(fresh, bytes, readers);
     if (done && !old.empty()) KeepAs(file, old);
     done = done && rename(fresh.c_str(), file.c_str()) == 0;
@@ -155,14 +156,15 @@ bool Files::WriteKeepingOld(const fs::path& file, std::string_view bytes, const 
         return false;
     }
     if (IsNews(file, true)) Log::Information("Could write " + file.string() + " again");
-    Sync(file);  // on a USB stick it is empty for as long as only its folder is synced
     Sync(file.has_parent_path() ? file.parent_path() : fs::path("."));
+    Sync(file);  // on a USB stick its name leads to the file before until then
     return true;
 }
 
 void Files::KeepAs(const fs::path& file, const fs::path& other) {
     std::error_code error;
     fs::remove(other, error);
+    if (error) return;  // it may be the file itself under its other name
     fs::create_hard_link(file, other, error);
     if (!error) return;
     // On many USB sticks a file has one name only. Half a copy helps nobody.
@@ -175,6 +177,7 @@ bool Files::Delete(const fs::path& file) {
 }
 
 void Files::DeleteUnfinished(const fs::path& folder) {
+    Sync(folder / "..");  // on a USB stick this writes the first names in a new folder, and syncing that one does not
     std::error_code error;
     std::vector<fs::path> unfinished;
     for (fs::directory_iterator place(folder, error), end; !error && place != end; place.increment(error)) {

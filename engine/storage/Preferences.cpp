@@ -75,8 +75,7 @@ std::string Written(const Preferences::Values& values) {
 
 struct Contents {
     Preferences::Values values, damaged;  // damaged texts
-    bool isWhole = false;      // as it was written
-    bool lacksEntries = true;  // as far as one can tell
+    bool isWhole = false;                 // as it was written
 };
 
 /// Cuts the first entry off and keeps it. Answers false for one that is damaged, and leaves it.
@@ -130,14 +129,12 @@ Contents Parsed(std::string_view file) {
     const bool isSumRight = file.substr(kTitle.size(), kChecksumLength) == Checksum(rest);
     const bool isFirstVersion = isSumRight && file.starts_with(kFirstTitle);
     contents.isWhole = isFirstVersion || (isSumRight && file.starts_with(kTitle));
-    contents.lacksEntries = !isSumRight;  // a cut may leave whole ones only
     while (!rest.empty()) {
         if (TakeEntry(rest, true, contents)) continue;
         if (isFirstVersion && TakeEntry(rest, false, contents)) continue;
-        contents.lacksEntries = true;
+        contents.isWhole = false;
         rest.remove_prefix(std::min(rest.find('\n'), rest.size() - 1) + 1);
     }
-    contents.isWhole &= !contents.lacksEntries;
     return contents;
 }
 
@@ -172,8 +169,8 @@ void Preferences::Open(std::filesystem::path file) {
     if (!isFileWhole_) {
         const auto old = Files::Read(Beside(file_, ".old"));
         if (!bytes && !old) return;
-        // An entry that is damaged is as it was before.
-        if (old && contents.lacksEntries) {
+        // An entry that is damaged is as it was before. So is one that is not there: the file may have been cut.
+        if (old) {
             Contents before = Parsed(*old);
             contents.values.merge(before.values);
             contents.damaged.merge(before.damaged);

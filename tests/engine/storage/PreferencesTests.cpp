@@ -66,7 +66,7 @@ TEST_F(PreferencesTests, ADamagedFileFallsBackToTheStateBefore) {
     for (const std::string& damaged : {bytes, std::string()}) {
         Files::Write(file, damaged);
         EXPECT_EQ(Opened().GetInt("state"), 1);
-        EXPECT_EQ(Opened().GetInt("state"), 1) << "the good state is the file again";
+        EXPECT_EQ(Opened().GetInt("state"), 1) << "also at the next start";
         EXPECT_EQ(Files::Read(file.string() + ".damaged"), damaged);
     }
     Files::Delete(file);
@@ -108,6 +108,7 @@ TEST_F(PreferencesTests, AFileGetsACopyWhereItCannotHaveTwoNames) {
         Files::KeepAs(file, other);
         Files::Write(file, "next");
         EXPECT_EQ(Files::Read(other), state);
+        EXPECT_EQ(std::filesystem::status(other).permissions(), std::filesystem::perms(0600)) << "it may hold secrets";
     }
     Files::Delete(other);
 }

@@ -185,6 +185,7 @@ TEST_F(Saves, AreTakenFromDamagedPreferences) {
             engine::Preferences::Main().Open(file);
             ASSERT_FALSE(SaveGameTools::HasSaveGame());
             SaveGameTools::TakeFromDamagedPreferences();
+            SaveGameTools::TakeFromDamagedPreferences();  // a save that is there stays
             EXPECT_EQ(StoredGame().contexts.gameMetaState->prestige().Value, prestige) << onlyFile << ' ' << damaged;
         }
     }
