@@ -21,8 +21,8 @@ public:
     explicit Preferences(Files::Readers readers = Files::Readers::All) : readers_(readers) {}
 
     /// Reads the file; when there is none, and none from before, the preferences start empty. Of a damaged one all
-    /// entries are taken that are whole, and those that are not from the state that was saved before it. The damaged
-    /// one stays in its place until Save, and is kept as FILE.damaged. Throws when a file is there and cannot be read.
+    /// entries are taken that are whole, and what it lacks from the state that was saved before it. The damaged one
+    /// stays in its place until Save, and is kept as FILE.damaged. Throws when a file is there and cannot be read.
     void Open(std::filesystem::path file);
     /// Whether the file was missing or damaged when it was opened.
     bool WereDamaged() const { return wereDamaged_; }

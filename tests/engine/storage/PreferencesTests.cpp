@@ -104,7 +104,7 @@ TEST_F(PreferencesTests, OnlyTheDamagedEntryIsThrownBack) {
 TEST_F(PreferencesTests, AFileGetsACopyWhereItCannotHaveTwoNames) {
     const std::filesystem::path other = "/dev/shm/wainwright-" + std::to_string(getpid());  // not on the same disk
     for (const char* state : {"first", "second"}) {
-        Files::Write(file, state);
+        Files::WriteKeepingOld(file, state, {}, Files::Readers::OwnerAlone);
         Files::KeepAs(file, other);
         Files::Write(file, "next");
         EXPECT_EQ(Files::Read(other), state);
