@@ -177,7 +177,7 @@ bool Files::Delete(const fs::path& file) {
 }
 
 void Files::DeleteUnfinished(const fs::path& folder) {
-    Sync(folder / "..");  // on a USB stick this writes the first names in a new folder, and syncing that one does not
+    Sync(folder / "..");  // on a USB stick, syncing a new folder itself has an effect only after this
     std::error_code error;
     std::vector<fs::path> unfinished;
     for (fs::directory_iterator place(folder, error), end; !error && place != end; place.increment(error)) {
